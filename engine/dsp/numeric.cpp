@@ -1,0 +1,1 @@
+#include "engine/dsp/numeric.h"

@@ -1,0 +1,60 @@
+// The few numeric rules that must be the same everywhere: which step a control stands on, what a damaged number becomes,
+// and how a thread is told to treat denormals.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#if defined(__SSE__) || defined(_M_X64)
+#include <immintrin.h>
+#endif
+
+namespace tovex {
+
+/// The nearest of `steps` positions, 0 .. steps - 1, for a control position 0..1. Halves go up. Single precision decides,
+/// so that texts, host choices and the sound always agree on the step. NaN and fewer than two steps give 0.
+inline int quantize_01(float x, int steps) noexcept {
+    if (!(x > 0.0f) || steps < 2) return 0;
+    const float last = static_cast<float>(steps - 1);
+    return static_cast<int>(std::floor(std::min(x, 1.0f) * last + 0.5f));
+}
+
+/// `value`, or `fallback` when it is NaN or infinite.
+template <typename Real>
+inline Real finiteOr(Real value, Real fallback) noexcept {
+    return std::isfinite(value) ? value : fallback;
+}
+
+/// Limits to 0..1; NaN gives 0.
+template <typename Real>
+inline Real clamp01(Real value) noexcept {
+    return value > Real(0) ? std::min(value, Real(1)) : Real(0);
+}
+
+/// True when every sample is finite. A sum of products with zero is NaN as soon as one of them isn't, which lets the
+/// compiler test eight samples at a time.
+inline bool allFinite(const float* samples, int count) noexcept {
+    float sum = 0.0f;
+    for (int i = 0; i < count; ++i) sum += samples[i] * 0.0f;
+    return sum == 0.0f;
+}
+
+/// Flushes denormals to zero while it lives. Each thread that processes audio holds one: a decaying filter would otherwise
+/// run up to a hundred times slower in silence.
+class FlushToZero {
+public:
+#if defined(__SSE__) || defined(_M_X64)
+    FlushToZero() noexcept : saved(_mm_getcsr()) { _mm_setcsr(saved | 0x8040u); }  // flush-to-zero, denormals-are-zero
+    ~FlushToZero() { _mm_setcsr(saved); }
+private:
+    unsigned saved;
+#else
+    FlushToZero() noexcept = default;
+    ~FlushToZero() {}
+#endif
+public:
+    FlushToZero(const FlushToZero&) = delete;
+    FlushToZero& operator=(const FlushToZero&) = delete;
+};
+
+}  // namespace tovex

@@ -1,0 +1,34 @@
+#include "engine/dsp/numeric.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+namespace tovex {
+namespace {
+
+constexpr float nan = std::numeric_limits<float>::quiet_NaN();
+constexpr float infinite = std::numeric_limits<float>::infinity();
+
+TEST(Quantize, FindsTheNearestStepForAnyInput) {
+    struct Case { float position; int steps, step; };
+    constexpr Case cases[] = {
+        { 0.0f, 5, 0 },   { 1.0f, 5, 4 },  { 0.125f, 5, 1 },  // halfway goes up
+        { 0.1249f, 5, 0 }, { 7.0f, 5, 4 }, { -1.0f, 5, 0 },   { nan, 5, 0 }, { infinite, 5, 4 },
+        { 0.7f, 1, 0 },   { 0.7f, 0, 0 },  { 0.7f, -3, 0 },
+    };
+    for (const Case& c : cases) EXPECT_EQ(quantize_01(c.position, c.steps), c.step) << c.position << " of " << c.steps;
+}
+
+TEST(AllFinite, SeesOneBadSample) {
+    for (float bad : { nan, infinite, -infinite }) {
+        float samples[64] = {};
+        EXPECT_TRUE(allFinite(samples, 64));
+        samples[37] = bad;
+        EXPECT_FALSE(allFinite(samples, 64));
+        EXPECT_TRUE(allFinite(samples, 37));
+    }
+}
+
+}  // namespace
+}  // namespace tovex
