@@ -1,0 +1,112 @@
+// Editor and engine never touch each other's objects: every edit, answer and display value travels as one command record.
+#pragma once
+
+#include "engine/shapes/sg.h"
+
+#include <cstring>
+#include <memory>
+#include <string_view>
+#include <vector>
+
+namespace tovex {
+
+/// An object that a record owns, together with the way to free it. So a record that is dropped on the way leaks nothing,
+/// whatever it carries.
+class CommandPayload {
+public:
+    CommandPayload() = default;
+    template <typename Object>
+    explicit CommandPayload(std::unique_ptr<Object> owned) noexcept
+        : object(owned.release()), release(object != nullptr ? &destroy<Object> : nullptr) {}
+    CommandPayload(CommandPayload&& other) noexcept
+        : object(std::exchange(other.object, nullptr)), release(std::exchange(other.release, nullptr)) {}
+    CommandPayload& operator=(CommandPayload&& other) noexcept {
+        std::swap(object, other.object);
+        std::swap(release, other.release);
+        return *this;
+    }
+    ~CommandPayload() { if (object != nullptr) release(object); }
+
+    explicit operator bool() const noexcept { return object != nullptr; }
+    /// The object if it is of this type, else null: a command with the wrong payload is ignored, not misread.
+    template <typename Object>
+    Object* get() const noexcept { return release == &destroy<Object> ? static_cast<Object*>(object) : nullptr; }
+    template <typename Object>
+    std::unique_ptr<Object> take() noexcept {
+        std::unique_ptr<Object> owned(get<Object>());
+        if (owned != nullptr) { object = nullptr; release = nullptr; }
+        return owned;
+    }
+
+private:
+    template <typename Object>
+    static void destroy(void* pointer) { delete static_cast<Object*>(pointer); }
+
+    void* object = nullptr;
+    void (*release)(void*) = nullptr;
+};
+
+/// The text of a record. Up to 127 bytes stand in the record itself, so that the audio thread can send them; the editor's
+/// side may attach a text of any length (a path).
+class CommandText {
+public:
+    CommandText() = default;
+    explicit CommandText(std::string_view text) { set(text); }
+
+    void set(std::string_view text) {  // [editor] any length
+        if (text.size() < sizeof inlineText) return setShort(text);
+        longText = std::make_unique<char[]>(text.size() + 1);
+        std::memcpy(longText.get(), text.data(), text.size());
+    }
+    void setShort(std::string_view text) noexcept {  // [any] cut to 127 bytes, never inside a character
+        std::size_t length = std::min(text.size(), sizeof inlineText - 1);
+        while (length < text.size() && length > 0 && (static_cast<unsigned char>(text[length]) & 0xC0u) == 0x80u) --length;
+        std::memcpy(inlineText, text.data(), length);
+        inlineText[length] = 0;
+    }
+    const char* c_str() const noexcept { return longText != nullptr ? longText.get() : inlineText; }
+    bool isEmpty() const noexcept { return c_str()[0] == 0; }
+
+private:
+    char inlineText[128] = {};
+    std::unique_ptr<char[]> longText;
+};
+
+struct COMMAND_POST {
+    int code = 0;
+    bool from_editor = false;
+    bool pending = true;  // cleared by whoever has handled the record
+    SG_ID target { -1, -1, -1, -1 };
+    float values[4] = {};
+    int ints[4] = {};
+    CommandPayload payload, extra;
+    CommandText text;
+};
+
+inline constexpr int firstCommandCode = 502, lastCommandCode = 1089;
+inline bool isCommandCode(int code) noexcept { return code >= firstCommandCode && code <= lastCommandCode; }
+
+/// Where the engine's records come from: the audio thread neither makes nor frees one. Records go out through the command
+/// ring and come home through `giveBack`, which the editor's side calls after freeing what they carried.
+class CommandPool;
+
+/// Base of everything that sends commands. The records wait here until the command channel collects them.
+class POST_COMMAND {
+public:
+    POST_COMMAND();
+    virtual ~POST_COMMAND();
+    POST_COMMAND(const POST_COMMAND&) = delete;
+    POST_COMMAND& operator=(const POST_COMMAND&) = delete;
+
+    /// With a pool, records are taken from it and none is ever allocated; an empty pool drops the command.
+    void usePool(CommandPool* poolOfTheEngine);
+    void post(COMMAND_POST command);
+    /// Hands the waiting records on in the order they were posted, and empties the queue.
+    void fill_all_posts(std::vector<COMMAND_POST*>* out);
+
+private:
+    CommandPool* pool = nullptr;
+    std::vector<COMMAND_POST*> queue;
+};
+
+}  // namespace tovex

@@ -1,0 +1,42 @@
+// A ring between exactly two threads: one writes, one reads, nobody waits.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <utility>
+
+namespace tovex {
+
+/// `capacity` is a power of two. The counters run on for ever and never wrap in practice.
+template <typename Item, std::uint64_t capacity>
+class SpscRing {
+    static_assert(capacity > 0 && (capacity & (capacity - 1)) == 0);
+
+public:
+    bool push(Item item) noexcept {  // [writer] false when full; the item is then lost to the caller's copy alone
+        const std::uint64_t written = writeCount.load(std::memory_order_relaxed);
+        if (written - readCount.load(std::memory_order_acquire) == capacity) return false;
+        slots[written & (capacity - 1)] = std::move(item);
+        writeCount.store(written + 1, std::memory_order_release);
+        return true;
+    }
+    bool pop(Item& item) noexcept {  // [reader] false when empty
+        const std::uint64_t taken = readCount.load(std::memory_order_relaxed);
+        if (taken == writeCount.load(std::memory_order_acquire)) return false;
+        item = std::move(slots[taken & (capacity - 1)]);
+        readCount.store(taken + 1, std::memory_order_release);
+        return true;
+    }
+    /// Exact on either thread for its own side, a lower or upper bound for the other's.
+    std::uint64_t size() const noexcept {
+        return writeCount.load(std::memory_order_acquire) - readCount.load(std::memory_order_acquire);
+    }
+
+private:
+    alignas(64) std::atomic<std::uint64_t> writeCount { 0 };
+    alignas(64) std::atomic<std::uint64_t> readCount { 0 };
+    alignas(64) std::array<Item, capacity> slots {};
+};
+
+}  // namespace tovex

@@ -1,0 +1,35 @@
+// Where the song stands. The host's position is turned into this once per block, with a tempo that can be divided by.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace tovex {
+
+struct TransportInfo {
+    double bpm = 120.0;  // always within 5 .. 10000
+    int numerator = 4, denominator = 4;
+    double ppq = 0.0, ppqOfBarStart = 0.0;  // quarter notes from the start of the song
+    double seconds = 0.0;
+    std::int64_t samples = 0;
+    double loopStartPpq = 0.0, loopEndPpq = 0.0;
+    bool isPlaying = false, isRecording = false, isLooping = false;
+
+    /// A bar is the numerator in quarter notes: 7/8 counts seven.
+    double barSeconds() const noexcept { return numerator * 60.0 / bpm; }
+};
+
+/// Hosts report 0, NaN or nothing as tempo while they load or stand still. The last good one holds then.
+class TempoMemory {
+public:
+    double usable(double reportedBpm) noexcept {
+        if (std::isfinite(reportedBpm) && reportedBpm > 0.0) lastGood = std::clamp(reportedBpm, 5.0, 10000.0);
+        return lastGood;
+    }
+
+private:
+    double lastGood = 120.0;
+};
+
+}  // namespace tovex

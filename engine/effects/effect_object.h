@@ -1,0 +1,95 @@
+// What sounds in a slot. Each effect reads its own parameters and processes one slice of at most 64 samples in place;
+// the slot knows nothing else about it.
+#pragma once
+
+#include "engine/dsp/numeric.h"
+#include "engine/dsp/transport.h"
+
+#include <vector>
+
+namespace juce { class MidiBuffer; }
+
+namespace tovex {
+
+class SG;
+struct WTS_Structure;
+
+inline constexpr int maxSliceSamples = 64;
+
+/// One parameter over a slice: sample i is v[i * per_sample]. With per_sample 0 the one value stands for the whole slice.
+struct ParamPair {
+    const float* v = nullptr;
+    int per_sample = 0;
+
+    float at(int sample) const noexcept { return v[sample * per_sample]; }
+};
+
+/// The parameters of one slot for one slice, in the order of its type's descriptors. All values run 0..1.
+class SlotInputs {
+public:
+    SlotInputs(const ParamPair* parameterPairs, SG* const* sources, int parameterCount) noexcept
+        : pairs(parameterPairs), sourceGenerators(sources), count(parameterCount) {}
+
+    int size() const noexcept { return count; }
+    const ParamPair& pair(int i) const noexcept { return pairs[i]; }
+    float first(int i) const noexcept { return pairs[i].v[0]; }
+    bool on(int i) const noexcept { return first(i) > 0.5f; }
+    int choice(int i, int steps) const noexcept { return quantize_01(first(i), steps); }
+    /// The generator that feeds the parameter's main input, or null.
+    SG* source_sg(int i) const noexcept { return sourceGenerators != nullptr ? sourceGenerators[i] : nullptr; }
+
+private:
+    const ParamPair* pairs;
+    SG* const* sourceGenerators;
+    int count;
+};
+
+/// One slice of sound and what goes with it. Chain, slot and effect share this record. [audio]
+struct SliceAudio {
+    float *left = nullptr, *right = nullptr;          // processed in place
+    float *ch3 = nullptr, *ch4 = nullptr;             // the host's channels 3 and 4, null when it has none
+    float *dry_left = nullptr, *dry_right = nullptr;  // the plug-in's own input, null while the chain is stopped
+    int* grid_trigger_record = nullptr;               // [67] trigger bits per sample, [66] the slice's division mask
+    const TransportInfo* info = nullptr;              // position at the slice's first sample
+    bool* transport_sync = nullptr;                   // Volume writes: follow the host's transport
+    float* sync_offset = nullptr;                     // Volume writes: shift of the transport, 0.5 = none
+    std::vector<WTS_Structure*>* trails = nullptr;
+    juce::MidiBuffer* midi = nullptr;                 // of the whole block, in and out
+    int slice_start = 0;                              // of this slice within the host's block
+    int n = 0;                                        // 1..64
+    bool compute_waveforms = true;                    // the editor's preference: effects may skip their displays
+};
+
+class EffectObject {
+public:
+    virtual ~EffectObject() = default;
+
+    /// Takes all memory that the effect will ever need at this rate. Never on the audio thread.
+    virtual void set_Samplerate(double newSampleRate) = 0;
+    /// Forgets the sound that is still inside: tails, delay lines, captures. [audio]
+    virtual void Clear_Buffers() noexcept = 0;
+    /// Puts the whole audio state back, feedback and smoothers included, after a sample that wasn't finite. [audio]
+    virtual void reinitialise() noexcept = 0;
+    /// False when the slot passes its input unchanged and nothing needs its parameters.
+    virtual bool is_active() const noexcept = 0;
+    /// True when the effect wants its modulation computed ahead of the sound.
+    virtual bool wants_read_ahead() const noexcept { return false; }
+    /// Makes the effect send its display values again, after an editor has opened.
+    virtual void refresh_display() noexcept {}
+
+    virtual void process(SliceAudio& audio, const SlotInputs& inputs) noexcept = 0;
+};
+
+/// The on/off fade that effects share: 200 samples from one end to the other, silent ends included.
+/// An effect is active while its level is above 1e-6.
+struct OnOffFade {
+    static constexpr float stepPerSample = 0.005f, audibleLevel = 1e-6f;
+    float fade_level = 0.0f;
+
+    bool isAudible() const noexcept { return fade_level > audibleLevel; }
+    float next(bool isOn) noexcept {
+        return fade_level = isOn ? std::min(1.0f, fade_level + stepPerSample) : std::max(0.0f, fade_level - stepPerSample);
+    }
+};
+
+}  // namespace tovex
