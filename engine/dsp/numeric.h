@@ -11,12 +11,14 @@
 
 namespace tovex {
 
-/// The nearest of `steps` positions, 0 .. steps - 1, for a control position 0..1. Halves go up. Single precision decides,
-/// so that texts, host choices and the sound always agree on the step. NaN and fewer than two steps give 0.
+/// The nearest of `steps` positions, 0 .. steps - 1, for a control position 0..1. NaN and fewer than two steps give 0.
+/// Halves go up, except the few that single precision rounds below the edge (0.5 of 100 steps is 49). The half step is
+/// added before the multiplication everywhere, so that texts, host choices and the sound always agree on the step.
 inline int quantize_01(float x, int steps) noexcept {
     if (!(x > 0.0f) || steps < 2) return 0;
+    if (x >= 1.0f) return steps - 1;
     const float last = static_cast<float>(steps - 1);
-    return static_cast<int>(std::floor(std::min(x, 1.0f) * last + 0.5f));
+    return std::min(static_cast<int>((x + 0.5f / last) * last), steps - 1);
 }
 
 /// `value`, or `fallback` when it is NaN or infinite.
