@@ -1,0 +1,201 @@
+// Shape generator: one control of the instrument. Its value passes through a drawn curve, or runs along it as an LFO or an
+// envelope. Knobs, effect parameters and modulators are all of this one kind.
+#pragma once
+
+#include "engine/shapes/shapes.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace juce { class File; class String; class XmlElement; }
+
+namespace tovex {
+
+/// The address of a generator. Level -1 holds the parameters of effect slot ID_FX; levels 0..511 hold the modulators,
+/// whose slot is 0.
+struct SG_ID {
+    int ID_RK = 0, ID_LV = 0, ID_FX = 0, ID_SG = 0;  // rack, level, effect slot, index
+    bool operator==(const SG_ID&) const = default;
+};
+
+struct SgMode { enum { follow, lfo, seq, env, wave, out, meta }; };
+struct SgSync { enum { none, seconds, bar, midiShot, note }; };  // 5 to 9 run free
+struct MorphMode { enum { nearest, eased, linear }; };
+struct PencilMode { enum { point, line, decay, attack, step, block }; };
+/// The inputs of a generator. Other generators can feed each of them.
+struct InputSlot {
+    enum { in, up, down, inertia, morph, rate, sync, rec, range, offset, attack, decay, sustain, release, trigger, other,
+           process, mixer, count };
+};
+enum { KELO_VPG_VST, KELO_VPG_PRESET, KELO_VPG_MANUAL, KELO_VPG_LOCK };
+
+using SlotValues = std::array<float, InputSlot::count>;
+inline constexpr SlotValues initialSlotValues { 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.81f, 0.0f, 0.5f, 1.0f, 0.5f,
+                                                0.0f, 0.1f, 0.5f, 0.2f, 0.0f, 0.0f,  0.0f, 0.5f };
+
+template <std::size_t size>
+constexpr std::array<int, size> allUnset() {
+    std::array<int, size> values {};
+    values.fill(-1);
+    return values;
+}
+
+/// Everything of a generator but its curves: plain values, copied as a whole. Values run 0..1 unless said otherwise, and
+/// -1 in an index means none.
+struct SG_Settings : SG_ID {
+    char SG_NAME[128] = "";
+    char SG_FINAL_LABEL[128] = "";  // caption, then ":TAGS:", then "::" and the help text
+    int SG_MODE = SgMode::lfo;
+
+    // The value: at the control, after the shape, and at the end of the chain of followers.
+    float SG_GUI_POS_CURRENT_IN = 0.0f, SG_GUI_POS_CURRENT_OUT = 0.0f, SG_GUI_POS_FOLLOW_OUT = 0.0f;
+    float SG_GUI_POS_DEFAULT = 0.0f;
+    float last_sent_in = -1.0f, last_sent_out = -1.0f, last_sent_follow = -1.0f;  // to the editor; -1 sends again
+    bool value_updated = false;  // the knob update posts the value and clears it
+    bool curve_changed = false;  // the same for the curve
+
+    // What kind of curve this is, so that simple ones need no look-up; -1 = not classified since the last change.
+    int fast_case = -1;
+    float fast_a = 1.0f, fast_b = 0.0f, fast_a2 = 1.0f, fast_b2 = 0.0f, fast_split = 0.5f;
+
+    // Who this is for the host, for presets and for the other generators.
+    bool SG_IS_MASTER = false;               // the control that the host sees
+    bool SG_IS_CONNECTED_TO_MASTER = false;  // has such a copy
+    std::array<int, 4> SG_VPG = allUnset<4>();  // KELO_VPG_...: host sort number, preset slot, manual id, lock category 0..6
+    int host_param_index = -1;                  // position in HOST_PARAMS
+    int label_unit_sent = -1, label_repeat_count = 0;  // keep unchanged value texts from being sent again and again
+    float label_value_sent = -1.0f;
+    int CONNECTED_TO_PARENT_SG = -1, CONNECTED_TO_PARENT_LV = -1;  // feeds the main input
+    int CONNECTED_TO_CHILD_GUI_FOLLOW_SG = -1, CONNECTED_TO_CHILD_GUI_FOLLOW_LV = -1;  // its final value is shown here
+    int follow_index = -1;                                         // that generator's position in the chain's list
+    int CONNECTED_TO_CHILD_FX_LABEL_LV = -1, CONNECTED_TO_CHILD_FX_LABEL_FX = -1, CONNECTED_TO_CHILD_FX_LABEL_SG = -1;
+
+    // How the main view draws it.
+    std::array<int, 13> SG_COLOR {};  // ARGB
+    int SG_COLOR_DEFAULT = 0;         // index into the colours of the levels
+    std::array<float, 64> FFX_PARAM {};
+    std::array<bool, 4> FFX_GROUP {};
+    bool SG_IS_FIXED_VISUAL = false;  // one of the nine that belong to no preset
+    bool visible = true, link_post_pending = false;
+    float SG_GUI_X = 0.0f, SG_GUI_Y = 0.0f, SG_GUI_W = 0.1f, SG_GUI_H = 1.0f;  // fractions of the view
+    float SG_MASTER_GUI_X = -1.0f, SG_MASTER_GUI_Y = 0.0f, SG_MASTER_GUI_W = 0.1f, SG_MASTER_GUI_H = 1.0f;
+    float SG_MASTER_FINAL_LABEL_X = 0.5f, SG_MASTER_FINAL_LABEL_Y = 0.5f, SG_MASTER_FINAL_LABEL_HSIZE = 0.25f,
+          SG_MASTER_FINAL_LABEL_FONT = 0.0f;  // HSIZE is the size of the text
+    float SG_MASTER_FINAL_UNIT_X = 0.5f, SG_MASTER_FINAL_UNIT_Y = 0.5f, SG_MASTER_FINAL_UNIT_HSIZE = 0.25f,
+          SG_MASTER_FINAL_UNIT_FONT = 0.0f;
+    int SG_GUI_SHOWS_AS = 0, SG_GUI_SHOWS_IS = 0, SG_GUI_SHOWS_AS_FORCED = -1;
+
+    // The trail behind a moving knob: the last two places, written in turn.
+    struct TrailPoint { float x = 0.0f, y = 0.0f, weight = 0.0f; };
+    struct TrailRing { std::array<TrailPoint, 2> points; int write_index = 0; } rec_ring;
+    bool rec_flag = false, rec_updated = false;
+    int rec_counter = 0, rec_interval = 64;  // samples
+
+    // Processing.
+    bool host_forced = false;              // set even when the value is unchanged
+    bool force_process = false;            // never put to sleep
+    bool SG_GENERATES_KELO_TRIGS = false;
+    bool fx_active = true;                 // the effect slot of this parameter sounds
+    bool fx_active_hold = false;           // an effect's On switch: always processed, or the effect could never wake up
+    bool SG_IS_FX_DRYWET = false;
+    double sample_rate = 44100.0;
+    int block_size = 64;
+
+    // Timing.
+    int SG_SYNC = SgSync::none, SG_SYNC_PARENT = SgSync::none;
+    double SG_SYNC_BAR_IN_SECOND = 4.0;
+    double lfo_phase = 0.0, lfo_phase2 = 0.0;
+    double lfo_step = 1.0 / 44100.0;  // a sample
+    bool SG_STICK_SECOND_LFO_TO_HOST = true;
+    bool resync = false;              // start the cycle again
+
+    // The value operations that hold or wander.
+    float hold_value = 1.0f, hold_next = 1.0f;
+    int hold_countdown = -1;  // samples
+    float walk_value = 0.0f, walk_period = 0.0f, walk_amp = 1.0f, walk_counter = 0.0f, walk_offset = 0.0f;
+    bool walk_playing = false;
+    std::int64_t walk_ppq = 0, walk_other = 0, walk_seed = -1;
+    int walk_countdown = -1;
+    double walk_rate = 0.0;
+
+    // The shape editor's grid and tool.
+    int SG_GRID_XY_LINK = 1, SG_GRID_X = 16, SG_GRID_Y = 16, SG_GRID_SNAP = 0, SG_PENCIL_MODE = PencilMode::point;
+
+    // The input slots: value, value after its shape, final value, and the generator that feeds the slot.
+    SlotValues SGC_GUI_CURRENT_IN = initialSlotValues;
+    SlotValues SGC_GUI_CURRENT_OUT = initialSlotValues;
+    SlotValues SGC_GUI_FOLLOW_OUT = initialSlotValues;
+    std::array<int, InputSlot::count> SGC_P = allUnset<InputSlot::count>();
+    int proc_hold_flag = -1;
+
+    int SG_SHAPE_MORPH_MODE = MorphMode::eased;
+    int SG_MIDIMAP_CH = -1, SG_MIDIMAP_CC = -1;  // channel 1..16; both 0 and -1 mean none
+    int SG_UNIT = 0;
+    float METAFLOAT = 0.0f;
+    int METAINT = 0;
+    bool METABOOL = false;
+
+    // What the label's tags say; -2 = not looked up yet.
+    int SG_FOLLOW_MASTER_CACHE = -2, read_ahead_label = -2, islfe_flag = -2;
+};
+
+class SG {
+public:
+    static constexpr int maxShapes = 10;
+
+    /// A generator that the given one feeds.
+    struct ChildLink {
+        SG_ID target;
+        int input_slot = -1;  // -1 = the main input
+        float x = 0.0f;       // of the target in the main view
+        bool flag = false;
+    };
+
+    SG();
+    /// A deep copy without the links. Its address differs, so whoever refers to the source doesn't refer to the copy.
+    SG(const SG& source);
+    explicit SG(const SG* source) : SG(*source) {}
+    SG& operator=(const SG&) = delete;
+
+    /// After every change of SG_LFO_SHAPE: makes neighbouring shapes mixable and the curve out of date.
+    void Update_Morph();
+    /// The curve at the morph position. Rebuilt in place when it is out of date. Sets `*changed` when the view must draw it
+    /// again, never clears it. [audio]
+    KELO_SHAPE_Store* Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept;
+    std::unique_ptr<KELO_SHAPE_Store> get_Current_Morph_Mix() const;
+    std::unique_ptr<KELO_SHAPE_Store> get_Current_Follow_Curve() const;  // the first shape
+    void clear_SG_LFO_SHAPE() noexcept { SG_LFO_SHAPE.clear(); }
+
+    float get_morph_position() const noexcept { return settings.SGC_GUI_FOLLOW_OUT[InputSlot::morph]; }
+    void set_morph_position(float position) noexcept;
+
+    void add_child(const ChildLink& link) { SG_CHILDS.push_back(link); }
+    void delete_childs() noexcept;
+
+    /// Reads an element of the structure. A missing key gives its default, so whoever writes such an element writes all.
+    void load_XML_this(const juce::XmlElement* element, bool compact);
+    /// Reads an element of a preset: the value, the shapes and how they are edited.
+    void load_XML_this_PRESET(const juce::XmlElement* element, bool compact, bool with_midi);
+    void load_XML_ALL_LFO_SHAPE(const juce::XmlElement* list);
+    /// False when the file could not be written; an older file then stays as it was.
+    bool Save_Shape_to_Path(const juce::File& path, int index) const;
+
+    SG_Settings settings;
+    std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;  // up to maxShapes, in morph order
+    std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // pairs of neighbours with as many segments
+    KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
+    float morph_cache_position = -1.0f;  // for which SG_LFO_SHAPE_MORPHED was built
+    int morph_cache_count = -1;
+    bool morph_dirty = false;            // rebuild it
+
+    std::unique_ptr<KELO_SHAPE_Store> display_shape;             // left by an effect; the knob update takes it
+    std::unique_ptr<std::vector<KELO_SHAPE_Store>> undo_shapes;  // before an action on all shapes
+    bool to_delete = false;
+
+    std::vector<ChildLink> SG_CHILDS;
+    std::vector<SG*> bottom_children, bottom_children_upstream;  // the ends of the chains that this one feeds
+};
+
+}  // namespace tovex
