@@ -1,0 +1,51 @@
+// Where the plug-in keeps its files. Every folder comes from here, and every instance on the machine shares them.
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+namespace tovex {
+
+enum class Folder {
+    maker,         // shared by all products: ~/.config/ZARN Audio on Linux
+    plugin,
+    preferences,   // one marker file a preference
+    presets,
+    updates,
+    shapes,        // the user's library of curves, and the clipboard
+    shapesLfo,
+    shapesSeq,
+    shapesEnv,
+    gridEditor,
+    training,
+    trainingData,
+};
+
+class Paths {
+public:
+    /// The folder, created when missing. Creation may fail (a read-only home): whoever writes there finds out.
+    static juce::File get(Folder folder);
+    /// As `get`; also tells whether the folder stood there before.
+    static juce::File get(Folder folder, bool& existed);
+
+    /// Where recordings go: the folder of the user's choice while it exists, else the desktop.
+    static juce::File exportFolder();
+
+    /// Moves everything below `parent` in place of the user's application data. For tests; call it before any instance lives.
+    static void moveTo(const juce::File& parent);
+};
+
+/// The path with its trailing separator; true when the folder was there already.
+bool _get_path_ZARN(juce::String& path);
+bool _get_path_ZARN_CURRENT_PLUGIN(juce::String& path);
+bool _get_path_ZARN_CURRENT_PLUGIN_Preferences(juce::String& path);
+bool _get_path_ZARN_CURRENT_PLUGIN_Presets(juce::String& path);
+bool _get_path_ZARN_CURRENT_PLUGIN_Updates(juce::String& path);
+bool _get_path_ZARN_SHAPES(juce::String& path);
+bool _get_path_ZARN_SHAPES_LFO(juce::String& path);
+bool _get_path_ZARN_SHAPES_SEQ(juce::String& path);
+bool _get_path_ZARN_SHAPES_ENV(juce::String& path);
+bool _get_path_ZARN_SHAPES_WAVLOOM(juce::String& path);
+bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN(juce::String& path);
+bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN_TRAINING_DATA(juce::String& path);
+
+}  // namespace tovex

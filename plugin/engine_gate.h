@@ -1,0 +1,48 @@
+// The one door to the engine. The audio thread never waits at it in real time; everybody else goes through between two
+// blocks, with all work already prepared, and is gone before the next one.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+
+namespace tovex {
+
+class EngineGate {
+public:
+    /// [audio] False when somebody else is inside: pass the input through and try again with the next block.
+    bool tryEnter() noexcept;
+    /// [audio, offline render] Waits for visitors instead: a bounce may take its time but must not miss a block.
+    void enterPatiently() noexcept;
+    /// [audio]
+    void leave() noexcept;
+
+    /// [any other thread] Lives while its thread is inside. Keep it for microseconds, never call the host or JUCE's listeners
+    /// meanwhile, and never open a second one on the same thread.
+    class Visit {
+    public:
+        explicit Visit(EngineGate& gateToPass) : gate(gateToPass), order(gate.visitors) { gate.admit(); }
+        ~Visit() { gate.state.store(State::open, std::memory_order_release); }
+        Visit(const Visit&) = delete;
+        Visit& operator=(const Visit&) = delete;
+
+    private:
+        EngineGate& gate;
+        std::unique_lock<std::mutex> order;
+    };
+
+private:
+    enum class State { open, block, visit };
+
+    void admit();
+    bool take(State newState) noexcept;
+
+    std::atomic<State> state { State::open };
+    std::atomic<std::uint64_t> finishedBlocks { 0 };
+    std::atomic<bool> isAwaited { false };  // a visitor stands at the door
+    std::atomic<bool> isReserved { false };  // and has stood there too long
+    std::atomic<bool> isHeld { false };      // an offline render waits for the visitor
+    std::mutex visitors;                    // one at a time; the audio thread never touches it
+};
+
+}  // namespace tovex

@@ -1,0 +1,89 @@
+#include "plugin/engine_gate.h"
+#include "plugin/output_bridge.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <thread>
+#include <vector>
+
+namespace tovex {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Blocks that fill a third of their time, as a busy but healthy host sends them. `value` stands for the engine: two threads
+// inside at once would show as a lost count here, and as a race under the thread sanitizer.
+TEST(EngineGate, VisitorsComeBetweenBlocksAndNoBlockIsMissed) {
+    EngineGate gate;
+    std::int64_t value = 0;
+    std::atomic<bool> isRunning { true };
+    int missed = 0, blocks = 0;
+    std::thread audio([&] {
+        for (auto next = std::chrono::steady_clock::now(); isRunning; ++blocks, next += 3ms) {
+            std::this_thread::sleep_until(next);
+            if (!gate.tryEnter()) {
+                ++missed;
+                continue;
+            }
+            const auto end = std::chrono::steady_clock::now() + 1ms;
+            while (std::chrono::steady_clock::now() < end) ++value;
+            gate.leave();
+        }
+    });
+    constexpr int visits = 40;
+    std::vector<std::thread> others;
+    for (int t = 0; t < 2; ++t)
+        others.emplace_back([&] {
+            for (int i = 0; i < visits; ++i) {
+                const EngineGate::Visit visit(gate);
+                ++value;
+            }
+        });
+    for (auto& thread : others) thread.join();
+    isRunning = false;
+    audio.join();
+    // A visitor who is descheduled inside can cost a block on a loaded machine; more would mean that they enter at random.
+    EXPECT_LE(missed, 3) << "of " << blocks;
+}
+
+TEST(EngineGate, IsPassedWhileTheHostStandsStillAndWhileItRendersWithoutAGap) {
+    EngineGate gate;
+    { const EngineGate::Visit visit(gate); EXPECT_FALSE(gate.tryEnter()); }
+    EXPECT_TRUE(gate.tryEnter());
+    gate.leave();
+
+    std::atomic<bool> isRunning { true };
+    std::thread offline([&] {
+        while (isRunning) {
+            gate.enterPatiently();
+            gate.leave();
+        }
+    });
+    for (int i = 0; i < 20; ++i) const EngineGate::Visit visit(gate);
+    isRunning = false;
+    offline.join();
+}
+
+TEST(OutputBridge, NeverStepsAndEndsInTheNewSound) {
+    OutputBridge bridge;
+    bridge.prepare(48000.0);
+    std::vector<float> left(480, 0.8f), right(480, -0.5f);
+    bridge.process(left.data(), right.data(), 480);
+    bridge.cut();
+    std::vector<float> newLeft(480, -0.8f), newRight(480, 0.5f);
+    for (int start = 0; start < 480; start += 37)  // the fade runs across blocks
+        bridge.process(newLeft.data() + start, newRight.data() + start, std::min(37, 480 - start));
+    float previous = 0.8f, largestStep = 0.0f;
+    for (float sample : newLeft) {
+        largestStep = std::max(largestStep, std::abs(sample - previous));
+        previous = sample;
+    }
+    EXPECT_LT(largestStep, 1.5f * 1.6f / 240.0f + 1e-6f);  // the steepest point of a smooth fade over 240 samples
+    EXPECT_EQ(newLeft[241], -0.8f);
+    EXPECT_EQ(newRight[241], 0.5f);
+}
+
+}  // namespace
+}  // namespace tovex

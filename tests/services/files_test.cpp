@@ -1,0 +1,82 @@
+#include "engine/dsp/files.h"
+#include "engine/dsp/paths.h"
+
+#include <gtest/gtest.h>
+
+#include <sys/resource.h>
+
+#include <csignal>
+
+namespace tovex {
+namespace {
+
+class Files : public testing::Test {
+protected:
+    void SetUp() override {
+        folder = juce::File::getSpecialLocation(juce::File::tempDirectory)
+                     .getNonexistentChildFile("tovex files", {}, false);
+        ASSERT_TRUE(folder.createDirectory().wasOk());
+        Paths::moveTo(folder);
+    }
+    void TearDown() override {
+        Paths::moveTo({});
+        folder.deleteRecursively();
+    }
+    int filesInFolder() const { return folder.getNumberOfChildFiles(juce::File::findFiles); }
+
+    juce::File folder;
+};
+
+TEST_F(Files, ReplacesWholeAndLeavesNothingBeside) {
+    const auto target = folder.getChildFile(juce::String::fromUTF8("Prése:t.txt"));
+    ASSERT_TRUE(replaceFile(target, juce::String("a long first text")));
+    ASSERT_TRUE(replaceFile(target, juce::String("short")));
+    EXPECT_EQ(target.loadFileAsString(), "short");
+    EXPECT_EQ(filesInFolder(), 1);
+}
+
+TEST_F(Files, AFullDiskLeavesTheOldFile) {
+    const auto target = folder.getChildFile("preset.txt");
+    ASSERT_TRUE(replaceFile(target, juce::String("old")));
+
+    // A limit on the file size stops the write half way, as a full disk does.
+    rlimit before {};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small { 1000, before.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool isReplaced = replaceFile(target, juce::String::repeatedString("new", 5000));
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, oldHandler);
+
+    EXPECT_FALSE(isReplaced);
+    EXPECT_EQ(target.loadFileAsString(), "old");
+    EXPECT_EQ(filesInFolder(), 1);
+}
+
+TEST_F(Files, AMissingFolderIsAFailure) {
+    EXPECT_FALSE(replaceFile(folder.getChildFile("missing/preset.txt"), juce::String("text")));
+}
+
+TEST_F(Files, FoldersAppearWhereTheyBelong) {
+    juce::String path;
+    EXPECT_FALSE(_get_path_ZARN_CURRENT_PLUGIN_Preferences(path));
+    EXPECT_EQ(path, folder.getFullPathName() + "/ZARN Audio/ZARN Tovex/Preferences/");
+    EXPECT_TRUE(juce::File(path).getChildFile("helpactive.txt").existsAsFile());
+    EXPECT_TRUE(_get_path_ZARN_CURRENT_PLUGIN_Preferences(path));
+}
+
+TEST_F(Files, RecordingsGoToTheChosenFolderWhileItExists) {
+    const auto desktop = juce::File::getSpecialLocation(juce::File::userDesktopDirectory);
+    EXPECT_EQ(Paths::exportFolder(), desktop);
+
+    const auto chosen = folder.getChildFile("takes");
+    const auto choice = Paths::get(Folder::preferences).getChildFile("exportfolder.txt");
+    ASSERT_TRUE(replaceFile(choice, chosen.getFullPathName()));
+    EXPECT_EQ(Paths::exportFolder(), desktop);
+    ASSERT_TRUE(chosen.createDirectory().wasOk());
+    EXPECT_EQ(Paths::exportFolder(), chosen);
+}
+
+}  // namespace
+}  // namespace tovex
