@@ -3,9 +3,11 @@
 
 #include "engine/shapes/sg.h"
 
+#include <atomic>
 #include <cstring>
 #include <memory>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace tovex {
@@ -86,27 +88,53 @@ struct COMMAND_POST {
 inline constexpr int firstCommandCode = 502, lastCommandCode = 1089;
 inline bool isCommandCode(int code) noexcept { return code >= firstCommandCode && code <= lastCommandCode; }
 
-/// Where the engine's records come from: the audio thread neither makes nor frees one. Records go out through the command
-/// ring and come home through `giveBack`, which the editor's side calls after freeing what they carried.
 class CommandPool;
+
+/// Frees a record: back to the pool it came from, or from the heap. What the record carries is freed by the thread that lets
+/// go of it, so the audio thread sends records with a payload on instead.
+struct CommandReturn {
+    CommandPool* pool = nullptr;
+    void operator()(COMMAND_POST* record) const noexcept;
+};
+using CommandRecord = std::unique_ptr<COMMAND_POST, CommandReturn>;
+
+/// Where the engine's records come from: the audio thread neither makes nor frees one. The pool must outlive its records.
+class CommandPool {
+public:
+    explicit CommandPool(int recordCount);
+    ~CommandPool();
+    /// [audio] Empty when all records are on their way.
+    CommandRecord take() noexcept;
+    int size() const noexcept { return count; }
+
+private:
+    friend struct CommandReturn;
+    struct Slot;
+    void giveBack(COMMAND_POST* record) noexcept;  // [any thread]
+
+    int count;
+    std::unique_ptr<Slot[]> slots;
+    Slot* waiting = nullptr;                    // the engine's own list
+    std::atomic<Slot*> returned { nullptr };    // what has come home since `waiting` was last refilled
+};
 
 /// Base of everything that sends commands. The records wait here until the command channel collects them.
 class POST_COMMAND {
 public:
-    POST_COMMAND();
-    virtual ~POST_COMMAND();
+    POST_COMMAND() = default;
+    virtual ~POST_COMMAND() = default;
     POST_COMMAND(const POST_COMMAND&) = delete;
     POST_COMMAND& operator=(const POST_COMMAND&) = delete;
 
-    /// With a pool, records are taken from it and none is ever allocated; an empty pool drops the command.
+    /// With a pool, records are taken from it and posting never allocates; an empty pool drops the command.
     void usePool(CommandPool* poolOfTheEngine);
     void post(COMMAND_POST command);
-    /// Hands the waiting records on in the order they were posted, and empties the queue.
-    void fill_all_posts(std::vector<COMMAND_POST*>* out);
+    /// Appends the waiting records in the order they were posted, and empties the queue.
+    void fill_all_posts(std::vector<CommandRecord>& out);
 
 private:
     CommandPool* pool = nullptr;
-    std::vector<COMMAND_POST*> queue;
+    std::vector<CommandRecord> queue;
 };
 
 }  // namespace tovex
