@@ -1,0 +1,120 @@
+#include "engine/shapes/fast_path.h"
+
+#include <cmath>
+
+namespace tovex {
+namespace {
+
+enum FastCase { unclassified = -1, general, rising, falling, halfRamp, zero, one, half, line, twoLines, step };
+
+// A steeper line loses its last digits in slope * x + offset. The look-up measures from the segment's start and keeps them.
+constexpr float narrowest = 0.01f;
+
+bool isStraightLine(const KELO_SHAPE_SEGMENT_Store& segment, float tolerance) {
+    return std::abs(segment.cy - segment.cx) <= tolerance;
+}
+
+int classifyLine(const KELO_SHAPE_SEGMENT_Store& s, SG_Settings& settings) {
+    if (!isStraightLine(s, 0.0f)) return general;
+    struct Known { float y1, y2; FastCase fastCase; };
+    constexpr Known knownLines[] = { { 0.0f, 1.0f, rising }, { 1.0f, 0.0f, falling }, { 0.0f, 0.5f, halfRamp },
+                                     { 0.0f, 0.0f, zero },   { 1.0f, 1.0f, one },     { 0.5f, 0.5f, half } };
+    if (s.x1 == 0.0f && s.x2 == 1.0f)
+        for (const Known& known : knownLines)
+            if (s.y1 == known.y1 && s.y2 == known.y2) return known.fastCase;
+    settings.fast_a = s.y2 - s.y1;
+    settings.fast_b = s.y1;
+    return line;
+}
+
+int classifyTwoLines(const KELO_SHAPE_SEGMENT_Store& first, const KELO_SHAPE_SEGMENT_Store& second, SG_Settings& settings) {
+    const float split = first.x2;
+    if (!isStraightLine(first, 0.0f) || !isStraightLine(second, 0.0f) || split < narrowest || 1.0f - split < narrowest ||
+        second.x1 >= 1.0f)
+        return general;
+    settings.fast_split = split;
+    settings.fast_a = (first.y2 - first.y1) / split;
+    settings.fast_b = first.y1;
+    settings.fast_a2 = (second.y2 - first.y2) / (1.0f - split);
+    settings.fast_b2 = first.y2 - split * settings.fast_a2;
+    return twoLines;
+}
+
+int classifyStep(const KELO_SHAPE_SEGMENT_Store& low, const KELO_SHAPE_SEGMENT_Store& jump,
+                 const KELO_SHAPE_SEGMENT_Store& high, SG_Settings& settings) {
+    constexpr float flat = 0.05f;
+    if (jump.x1 != jump.x2 || std::abs(low.y1 - low.y2) >= flat || std::abs(high.y1 - high.y2) >= flat) return general;
+    settings.fast_a = low.y1;
+    settings.fast_b = high.y2;
+    settings.fast_split = jump.x1;
+    return step;
+}
+
+int classify(const std::vector<KELO_SHAPE_Store>& shapes, SG_Settings& settings) {
+    constexpr int plainKnobs = 3;  // the higher kinds of display show a curve, which the player redraws
+    if ((settings.SG_IS_MASTER || settings.SG_IS_CONNECTED_TO_MASTER) && settings.SG_GUI_SHOWS_AS > plainKnobs) return general;
+    if (shapes.size() != 1 || shapes[0].start != 0.0f || shapes[0].speed != 1.0f) return general;
+    const auto& segments = shapes[0].segments;
+    switch (segments.size()) {
+        case 1: return classifyLine(segments[0], settings);
+        case 2: return classifyTwoLines(segments[0], segments[1], settings);
+        case 3: return classifyStep(segments[0], segments[1], segments[2], settings);
+        default: return general;
+    }
+}
+
+}  // namespace
+
+int SG::is_in_out_fast_process() noexcept {
+    if (settings.ID_LV < 0) return settings.fast_case = rising;  // an effect parameter passes its input on
+    if (settings.SG_MODE != SgMode::follow) return general;      // not remembered: the mode can change at any time
+    if (settings.fast_case == unclassified) settings.fast_case = classify(SG_LFO_SHAPE, settings);
+    return settings.fast_case;
+}
+
+CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexcept
+    : shape(&generator.SG_LFO_SHAPE_MORPHED), bezier(curves) {
+    if (const int fastCase = generator.is_in_out_fast_process(); fastCase > general) {
+        useFastCase(fastCase, generator.settings);
+    } else {
+        wraps = input == Input::position && (shape->start != 0.0f || shape->speed != 1.0f);
+        useStraightSegments();
+    }
+}
+
+void CurveReader::useFastCase(int fastCase, const SG_Settings& settings) noexcept {
+    constexpr Line fixedLines[] = { {}, { 1.0f, 0.0f }, { -1.0f, 1.0f }, { 0.5f, 0.0f }, { 0.0f, 0.0f }, { 0.0f, 1.0f }, { 0.0f, 0.5f } };
+    isStraight = true;
+    if (fastCase < line) {
+        after = fixedLines[fastCase];
+    } else if (fastCase == line) {
+        after = { settings.fast_a, settings.fast_b };
+    } else {
+        const bool isStep = fastCase == step;
+        split = settings.fast_split;
+        before = isStep ? Line { 0.0f, settings.fast_a } : Line { settings.fast_a, settings.fast_b };
+        after = isStep ? Line { 0.0f, settings.fast_b } : Line { settings.fast_a2, settings.fast_b2 };
+    }
+}
+
+/// One or two nearly straight segments; everything else is looked up.
+void CurveReader::useStraightSegments() noexcept {
+    constexpr float nearlyStraight = 0.01f;
+    const auto& segments = shape->segments;
+    if (segments.empty() || segments.size() > 2) return;
+    for (const auto& segment : segments)
+        if (!isStraightLine(segment, nearlyStraight)) return;
+
+    const auto& first = segments.front();
+    const auto& last = segments.back();
+    if (segments.size() == 2) {
+        if (first.x2 < narrowest || 1.0f - first.x2 < narrowest) return;
+        split = first.x2;
+        before = { (first.y2 - first.y1) / split, first.y1 };
+    }
+    after.slope = (last.y2 - last.y1) / (1.0f - split);
+    after.offset = last.y1 - split * after.slope;
+    isStraight = true;
+}
+
+}  // namespace tovex
