@@ -1,0 +1,175 @@
+// The node that computes one generator: once per slice of at most 64 samples it turns the generator's inputs into a block of
+// values, which effects and other nodes read. Nodes refer to each other; the ModulationTree owns them all.
+#pragma once
+
+#include "engine/dsp/transport.h"
+#include "engine/shapes/sg.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace juce { class Random; }
+namespace kqv::dsp::ctrl::env { class AdsrRc; }
+
+namespace tovex {
+
+class SG_Processor;
+
+/// The values of one slice of n samples, all 0..1. With out_per_sample 1, entry i belongs to sample i, and entry n to the
+/// next slice's first sample. With 0, entry 0 stands for the whole slice.
+struct SgBlock {
+    float out[65] = {};
+    int out_per_sample = 0;
+
+    float at(int sample) const noexcept { return out[sample * out_per_sample]; }
+};
+
+/// What the shape editor shows of the generator that is open in it. The chain fills the upper part, the node the lower one.
+struct SG_EDITOR_SGC_FOR_GUI_UPDATE {
+    bool enabled = false;  // the slot values of `edited_id` are being edited
+    SG_ID edited_id { -1, -1, 0, -1 };
+    bool playing = false;
+    float morph_snapped = 0.0f;                            // the morph position, on the nearest shape
+    bool has_curve = false;                                // an effect left a curve to display:
+    std::array<float, 3> curve_values { 0.0f, 0.0f, 1.0f };  // its display_in, display_out, display_speed
+    std::vector<ShapeMark> extra_list;
+
+    bool updated = false;  // the node wrote its part; the chain clears it
+    SlotValues slot_value = initialSlotValues, slot_value_b = initialSlotValues;
+    std::array<bool, InputSlot::count> slot_connected {};  // fed by another generator
+    float edited_in = 0.0f, edited_out = 0.0f, edited_follow = 0.0f;
+
+    /// The slots of a modulator don't depend on its ID_FX.
+    bool shows(const SG_ID& id) const noexcept {
+        return edited_id.ID_SG == id.ID_SG && edited_id.ID_LV == id.ID_LV && edited_id.ID_RK == id.ID_RK;
+    }
+};
+
+/// What a pass of preparation needs to know.
+struct SlicePrep {
+    bool forced = false;         // the chain was rebuilt: every node is computed
+    bool with_children = true;   // follow the slots too
+    bool tempo_changed = false;  // tempo or time signature
+    bool restart = false;        // one of the four bursts after a preset load: read the value operations again
+    double sample_rate = 44100.0;
+    double bar_seconds = 2.0;
+    const std::vector<bool>* active_effects = nullptr;  // by effect slot
+    bool active_changed = false;
+};
+
+/// What goes through the whole tree while one slice is computed.
+struct SliceRun {
+    const TransportInfo* info = nullptr;  // position at the slice's first sample
+    const std::vector<SG*>* generators = nullptr;
+    const float *left = nullptr, *right = nullptr;  // the slice's sound, n samples
+    int* triggers = nullptr;                        // [67] bits of each sample, [66] all bits of the slice. Nodes only set bits
+    int n = 0;                                      // 1..64
+    SG_EDITOR_SGC_FOR_GUI_UPDATE* editor = nullptr;
+    bool forced = false;        // the chain was rebuilt since the last slice
+    bool with_children = true;  // follow the slots too
+    double bar_seconds = 2.0;
+    bool tempo_changed = false;
+    const std::int64_t* gate = nullptr;  // opens the envelopes; -1 or no gate at all = closed
+    bool transport_sync = false;         // follow the host's transport
+    bool read_ahead = false;             // some effect delays its sound, so that slow rises can begin early
+    float note_value = 0.0f;             // the last MIDI note / 127
+};
+
+/// The node of one generator, or, without a generator, a constant that stands for the stored value of an input slot.
+class SG_Processor : public SgBlock {
+public:
+    SG_Processor();  // a constant
+    SG_Processor(SG* generator, fast_Bezier* curves);
+    ~SG_Processor();
+    SG_Processor(const SG_Processor&) = delete;
+    SG_Processor& operator=(const SG_Processor&) = delete;
+
+    /// Decides whether this node must be computed until the next pass, after asking all nodes that it reads. `prepared`
+    /// lists every node of the pass once; its room is reserved by the tree. [audio]
+    bool SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared, const SlicePrep& prep) noexcept;
+    /// Computes the slice, and before it every node that this one reads. [audio]
+    void SG_Process_node_Process(const SliceRun& run) noexcept;
+
+    /// A position of the Rate control as a period, and back to the nearest position, under one of the SG_SYNC types.
+    double SYNC_Translate_01_to_Real_Second(float value, int sync) const noexcept;
+    float SYNC_Translate_Real_Second_to_01(double seconds, int sync) const noexcept;
+
+    /// Gives a constant its value, wherever readers look for it.
+    void set_constant(float value) noexcept;
+
+    /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing does.
+    const SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
+
+    // Links, not owned.
+    SG* sg = nullptr;
+    fast_Bezier* bezier = nullptr;
+    SG_Processor* upstream = nullptr;  // feeds the main input
+    SG_Processor* owner = nullptr;     // the node that was linked to this one last
+    std::array<SG_Processor*, InputSlot::count> slot_node {};
+    std::array<SG_Processor*, InputSlot::count> fake_node {};  // set while the slots of this generator are edited
+    std::array<bool, InputSlot::count> use_fake {};            // nothing feeds the slot, so its constant counts
+
+    // The slots with a node, in ascending order. Made anew after a change of the structure and after a restart.
+    std::array<std::int8_t, InputSlot::count> children_slot {};
+    int children_count = -1;  // -1 = not made yet
+
+    // The values of the slice's last sample: position, after the shape, and final.
+    float value_in = 0.0f, value_out = 0.0f, value_follow = 0.0f;
+    // The same of the sample that is being computed.
+    float sample_in = 0.0f, sample_target = 0.0f, smoothed = 0.0f;
+
+    bool needs_process = true, done_this_slice = false, first_run = true;
+    int proc_selector = -1;  // value operation 0..47, -1 = read the slot again
+    int sync_index = -1;
+    SlotValues last_slot_value = filledSlots(-1.0f);
+    double sample_rate = 44100.0;
+    bool last_read_ahead = false;
+    float readahead_seconds = 0.0f;  // a slow follower asks its LFO to run this far ahead
+
+    // LFO.
+    float last_phase = 1.0f, last_speed = 1.0f;
+    int last_segment = -1, last_grid_step = -1, last_tick = -1;
+    int pending_trigs = 0, resync_counter = 0;
+
+    // Rise, fall and inertia: largest steps per sample.
+    float rise_step = 1.0f, fall_step = 1.0f, inertia = 1.0f, velocity = 0.0f;
+
+    // Envelope.
+    std::unique_ptr<kqv::dsp::ctrl::env::AdsrRc> env;
+    bool env_gate = false;
+    std::array<float, 4> env_last { -1.0f, -1.0f, -1.0f, -1.0f };
+
+    // Value operations.
+    float work[65] = {};
+    int work_per_sample = 0;
+    float slope_memory = 0.5f, held_sample = -1.0f, held_value = -1.0f;
+    bool last_playing = false;
+    std::unique_ptr<juce::Random> ppq_anchor;
+    std::unique_ptr<float[]> delay_buffer;
+    int delay_length = 0, delay_position = 0;
+
+private:
+    static constexpr SlotValues filledSlots(float value) {
+        SlotValues values {};
+        values.fill(value);
+        return values;
+    }
+
+    // The stages of a slice, in this order. `editing` = the shape editor is open on this generator.
+    bool processSlots(const SliceRun& run) noexcept;  // computes the slot nodes; returns `editing`
+    void followRateAndSync(const SliceRun& run, bool editing) noexcept;
+    void selectValueOperation() noexcept;
+    void followInput(const SliceRun& run, bool editing) noexcept;  // SgMode::follow: the shape applied to the input
+    bool runLfo(const SliceRun& run, bool editing) noexcept;       // false: frozen, and nothing follows in this slice
+    void runEnvelope(const SliceRun& run) noexcept;
+    void copyUpstream() noexcept;
+    void processValueStages(const SliceRun& run) noexcept;  // value operation, range and offset
+    void reportToEditor(const SliceRun& run) noexcept;      // when the editor is open on this generator
+
+    /// The drawn shape applied to one value. [audio]
+    float shapeValue(float position) noexcept;
+};
+
+}  // namespace tovex
