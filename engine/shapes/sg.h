@@ -164,9 +164,6 @@ public:
     /// The curve at the morph position. Rebuilt in place when it is out of date. Sets `*changed` when the view must draw it
     /// again, never clears it. [audio]
     KELO_SHAPE_Store* Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept;
-    /// The class of the curve, 1 to 9, when it can be computed without a look-up; 0 for any other. Remembered until the
-    /// shapes change. [audio]
-    int is_in_out_fast_process() noexcept;
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Morph_Mix() const;
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Follow_Curve() const;  // the first shape
     void clear_SG_LFO_SHAPE() noexcept { SG_LFO_SHAPE.clear(); }

@@ -167,9 +167,6 @@ private:
     void copyUpstream() noexcept;
     void processValueStages(const SliceRun& run) noexcept;  // value operation, range and offset
     void reportToEditor(const SliceRun& run) noexcept;      // when the editor is open on this generator
-
-    /// The drawn shape applied to one value. [audio]
-    float shapeValue(float position) noexcept;
 };
 
 }  // namespace tovex
