@@ -16,7 +16,9 @@ struct WTS_Structure;
 
 inline constexpr int maxSliceSamples = 64;
 
-/// One parameter over a slice: sample i is v[i * per_sample]. With per_sample 0 the one value stands for the whole slice.
+/// One parameter over a slice: sample i is v[i * per_sample]. With per_sample 0 the one value stands for the whole slice,
+/// with 1 there are n + 1 values: the last one already belongs to the next slice, so that a reader can tell a curve that
+/// goes on from a control that was moved in between.
 struct ParamPair {
     const float* v = nullptr;
     int per_sample = 0;

@@ -1,0 +1,13 @@
+// The built-in effects as the catalogue of effect types makes them.
+#pragma once
+
+#include "engine/effects/effect_object.h"
+
+#include <memory>
+
+namespace tovex {
+
+std::unique_ptr<EffectObject> makeVolume(double sampleRate);
+std::unique_ptr<EffectObject> makeRingMod(double sampleRate);
+
+}  // namespace tovex
