@@ -1,0 +1,101 @@
+// The sound tools on slices of 64 samples, each beside the plainest loop that gives the same sound. At 48 kHz a slice
+// lasts 1333 microseconds.
+#include <benchmark/benchmark.h>
+
+#include <array>
+#include <vector>
+
+#include "engine/dsp/halfband.h"
+#include "engine/dsp/numeric.h"
+
+namespace kqv::dsp {
+namespace {
+
+constexpr int sliceLength = 64;
+
+std::vector<float> noise(int length) {
+    std::vector<float> samples(static_cast<std::size_t>(length));
+    unsigned state = 1;
+    for (float& x : samples)
+        x = static_cast<float>(static_cast<int>(state = state * 1664525u + 1013904223u)) * 0x1p-31f;
+    return samples;
+}
+
+/// One channel of a half-band filter, written as the formula stands.
+template <int coefCount>
+struct PlainHalfband {
+    std::array<double, coefCount> coefs;
+    struct Section {
+        float x = 0, y = 0;
+    };
+    std::array<Section, coefCount> sections{};
+
+    float chain(int first, float x) {
+        for (std::size_t i = static_cast<std::size_t>(first); i < coefCount; i += 2) {
+            const float y = (x - sections[i].y) * static_cast<float>(coefs[i]) + sections[i].x;
+            sections[i] = { x, y };
+            x = y;
+        }
+        return x;
+    }
+};
+
+struct PlainOversampler {
+    PlainHalfband<8> up21{ halfband::design<8>(0.0159287) }, down21 = up21;
+    PlainHalfband<3> up42{ halfband::design<3>(0.225513) }, down42 = up42;
+
+    void up(float* out, const float* in) {
+        for (int i = 0; i < sliceLength; ++i)
+            for (int half : { 0, 1 }) {
+                const float x = up21.chain(half, in[i]);
+                *out++ = up42.chain(0, x);
+                *out++ = up42.chain(1, x);
+            }
+    }
+    void down(float* out, const float* in) {
+        for (int i = 0; i < sliceLength; ++i) {
+            float pair[2];
+            for (float& x : pair) {
+                x = 0.5f * (down42.chain(1, in[0]) + down42.chain(0, in[1]));
+                in += 2;
+            }
+            out[i] = 0.5f * (down21.chain(1, pair[0]) + down21.chain(0, pair[1]));
+        }
+    }
+};
+
+void oversampleStereoPlain(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    PlainOversampler left, right;
+    const auto input = noise(sliceLength);
+    std::array<float, 4 * sliceLength> fast;
+    std::array<float, sliceLength> output;
+    for (auto _ : state)
+        for (PlainOversampler* channel : { &left, &right }) {
+            channel->up(fast.data(), input.data());
+            channel->down(output.data(), fast.data());
+            benchmark::DoNotOptimize(output);
+        }
+}
+BENCHMARK(oversampleStereoPlain)->Unit(benchmark::kMicrosecond);
+
+void oversampleStereo(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    iir::Upsampler4xSimd<3, 8> up;
+    iir::Downsampler4xSimd<3, 8> down;
+    up.set_coefs(halfband::design<3>(0.225513).data(), halfband::design<8>(0.0159287).data());
+    down.set_coefs(halfband::design<3>(0.225513).data(), halfband::design<8>(0.0159287).data());
+    const auto input = noise(sliceLength);
+    std::array<float, 4 * sliceLength> fastLeft, fastRight;
+    std::array<float, sliceLength> left, right;
+    for (auto _ : state) {
+        up.process_block(fastLeft.data(), fastRight.data(), input.data(), input.data(), sliceLength);
+        down.process_block(left.data(), right.data(), fastLeft.data(), fastRight.data(), sliceLength);
+        benchmark::DoNotOptimize(left);
+        benchmark::DoNotOptimize(right);
+    }
+}
+BENCHMARK(oversampleStereo)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
+}  // namespace kqv::dsp
