@@ -1,0 +1,19 @@
+// Counts calls for memory, so that a test can show that audio code makes none.
+#pragma once
+
+#include <cstdint>
+
+namespace tovex {
+
+/// How often this thread has asked for memory. Builds with a sanitizer, which brings its own allocator, always say 0.
+std::int64_t allocationsOfThisThread() noexcept;
+
+/// How often `work` asked for memory.
+template <typename Work>
+std::int64_t allocationsIn(Work&& work) {
+    const std::int64_t before = allocationsOfThisThread();
+    work();
+    return allocationsOfThisThread() - before;
+}
+
+}  // namespace tovex
