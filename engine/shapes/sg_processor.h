@@ -10,7 +10,6 @@
 #include <memory>
 #include <vector>
 
-namespace juce { class Random; }
 namespace kqv::dsp::ctrl::env { class AdsrRc; }
 
 namespace tovex {
@@ -141,14 +140,18 @@ public:
     bool env_gate = false;
     std::array<float, 4> env_last { -1.0f, -1.0f, -1.0f, -1.0f };
 
+    // A fall of the input from one slice to the next would click: it is stretched over 64 samples, of any number of slices.
+    float ramp_height = 0.0f;
+    int ramp_done = 64;
+    bool knows_next = true;  // false when entry n of the block is a guess, because live sound or chance decides it
+
     // Value operations.
-    float work[65] = {};
-    int work_per_sample = 0;
+    SgBlock work;  // the block before range and offset
     float slope_memory = 0.5f, held_sample = -1.0f, held_value = -1.0f;
-    bool last_playing = false;
-    std::unique_ptr<juce::Random> ppq_anchor;
-    std::unique_ptr<float[]> delay_buffer;
-    int delay_length = 0, delay_position = 0;
+    std::int64_t ppq_anchor = -1;  // seed of this node's random numbers; -1 = none drawn yet
+    std::unique_ptr<float[]> delay_buffer;  // taken from delay_store by the first slice that needs it
+    std::vector<std::unique_ptr<float[]>>* delay_store = nullptr;  // the tree's, filled outside the audio thread
+    int delay_position = 0;
 
 private:
     static constexpr SlotValues filledSlots(float value) {
