@@ -1,0 +1,81 @@
+#include "engine/modules/effect_module.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace kqv::pi {
+
+ModuleDesc::ModuleDesc(const ModuleSpec& moduleSpec)
+    : spec(moduleSpec), descriptors(static_cast<int>(moduleSpec.parameters.size())) {
+    for (std::size_t i = 0; i < spec.parameters.size(); ++i)
+        descriptors.set_desc(static_cast<int>(i), param::makeParam(spec.parameters[i]));
+}
+
+piapi::ModuleInfo ModuleDesc::do_get_info() const {
+    piapi::ModuleInfo info{ spec.unique_id, spec.name_list, {}, spec.mode_hint };
+    for (std::string_view rest = spec.tag_list; !rest.empty();) {
+        const std::size_t end = std::min(rest.find('\n'), rest.size());
+        info.tag_list.emplace_back(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    return info;
+}
+
+void ModuleDesc::do_get_nbr_io(int& nbr_in, int& nbr_out, int& nbr_sig) const {
+    nbr_in = spec.inputs;
+    nbr_out = 1;
+    nbr_sig = 0;
+}
+
+EffectModule::EffectModule(piapi::HostInterface& newHost, const ModuleSpec& moduleSpec)
+    : host(newHost), desc(moduleSpec) {
+    const auto rows = moduleSpec.parameters;
+    int groupCount = 1;
+    for (const param::ParamRow& row : rows) groupCount = std::max(groupCount, row.group + 1);
+    groupFlags = std::vector<toolbox::util::NotificationFlagCascadeSingle>(static_cast<std::size_t>(groupCount));
+    for (auto& flag : groupFlags) flag.add_observer(anyChange);
+
+    states.init(piapi::ParamCateg::global, desc.parameters());
+    for (int i = 0; i < states.size(); ++i) {
+        const param::ParamRow& row = rows[static_cast<std::size_t>(i)];
+        states.set_val_nat(desc.parameters(), i, row.initial);
+        states.use_notif_flag(i).add_observer(groupFlags[static_cast<std::size_t>(row.group)]);
+        if (row.glideSeconds > 0.0) states.set_ramp_time(i, row.glideSeconds);
+    }
+}
+
+int EffectModule::do_reset(double sampleRate, int maxBlockLength, int& latency) {
+    states.set_sample_freq(sampleRate);
+    prepare(sampleRate, maxBlockLength);
+    update_param(true);
+    clear();
+    events.request_steady();
+    state = ready;
+    latency = latencySamples();
+    return 0;
+}
+
+void EffectModule::update_param(bool force) noexcept {
+    if (!anyChange.get_state() && !force) return;
+    anyChange.reset();
+    Groups changed;
+    for (std::size_t i = 0; i < groupFlags.size(); ++i) {
+        changed[i] = force || groupFlags[i].get_state();
+        groupFlags[i].reset();
+    }
+    update(changed);
+}
+
+void EffectModule::do_process_block(piapi::ProcInfo& proc) noexcept {
+    events.handle_msg(proc);
+    states.process_block(proc.nbr_spl);
+    update_param(false);
+    if (events.is_clear_requested()) clear();
+
+    const int channels = std::min(proc.nbr_chn_in, proc.nbr_chn_out);
+    process({ proc.in_arr, proc.out_arr, channels, proc.nbr_spl, events.is_steady_requested() });
+    for (int channel = channels; channel < proc.nbr_chn_out; ++channel)
+        std::copy_n(proc.out_arr[0], proc.nbr_spl, proc.out_arr[channel]);
+}
+
+}  // namespace kqv::pi

@@ -1,0 +1,103 @@
+// The base of every effect module. A module is its rows of parameters and four verbs; everything that modules share
+// stands here: host, state, parameter glides, events, change groups, and the head and tail of a block.
+//
+//     class Tilt final : public EffectModule {
+//     public:
+//         explicit Tilt(piapi::HostInterface& host) : EffectModule(host, tiltSpec) {}
+//     private:
+//         void prepare(double sampleRate, int maxBlockLength) override;  // takes all memory, designs what depends on
+//         the rate void update(Groups changed) noexcept override;                 // turns parameters into what the
+//         loop needs void clear() noexcept override;                                // empties filters and delay lines
+//         void process(const Block& block) noexcept override;            // nothing but signal
+//     };
+#pragma once
+
+#include "engine/dsp/module.h"
+#include "engine/dsp/param_desc.h"
+#include "engine/dsp/param_state.h"
+
+#include <bitset>
+#include <span>
+#include <vector>
+
+namespace kqv::pi {
+
+/// Who a module is.
+struct ModuleSpec {
+    const char* unique_id;
+    const char* name_list;  // '\n'-separated, longest first
+    const char* tag_list;   // '\n'-separated
+    std::span<const param::ParamRow> parameters;
+    int inputs = 1;
+    int mode_hint = 0;
+};
+
+/// A module's parameters without the module. Each module has a class of its own that hands on its rows.
+class ModuleDesc : public piapi::PluginDescInterface {
+public:
+    explicit ModuleDesc(const ModuleSpec& moduleSpec);
+    const ParamDescSet& parameters() const noexcept { return descriptors; }
+
+protected:
+    piapi::ModuleInfo do_get_info() const override;
+    void do_get_nbr_io(int& nbr_in, int& nbr_out, int& nbr_sig) const override;
+    int do_get_nbr_param(piapi::ParamCateg categ) const override { return descriptors.get_nbr_param(categ); }
+    const piapi::ParamDescInterface& do_get_param_info(piapi::ParamCateg categ, int index) const override {
+        return descriptors.get_param(categ, index);
+    }
+
+private:
+    const ModuleSpec& spec;
+    ParamDescSet descriptors;
+};
+
+class EffectModule : public piapi::PluginInterface {
+protected:
+    /// The groups of parameters that have changed, by the numbers in the rows.
+    using Groups = std::bitset<32>;
+
+    /// Inputs and outputs are separate buffers. Channels beyond `channels` are filled by the base.
+    struct Block {
+        const float* const* in;
+        float* const* out;
+        int channels;
+        int n;
+        bool isSteady;  // the module's own glides jump to their targets too
+    };
+
+    /// `moduleSpec` must outlive the module. Parameters start at their initial values.
+    EffectModule(piapi::HostInterface& newHost, const ModuleSpec& moduleSpec);
+
+    virtual void prepare(double sampleRate, int maxBlockLength) = 0;
+    virtual void update(Groups changed) noexcept = 0;
+    virtual void clear() noexcept = 0;
+    virtual void process(const Block& block) noexcept = 0;
+    /// Asked after `prepare`.
+    virtual int latencySamples() const noexcept { return 0; }
+
+    /// The natural value that a parameter has reached at the end of the block.
+    double value(int index) const noexcept { return states.get_val_end_nat(index); }
+    bool isOn(int index) const noexcept { return value(index) >= 0.5; }
+
+    int do_get_state() const noexcept override { return state; }
+    double do_get_param_val(piapi::ParamCateg, int index, int) const noexcept override {
+        return states.get_val_tgt(index);
+    }
+    int do_reset(double sampleRate, int maxBlockLength, int& latency) override;
+    void do_process_block(piapi::ProcInfo& proc) noexcept override;
+
+    /// Calls `update` with the groups that have changed since the last call, or with all of them.
+    void update_param(bool force) noexcept;
+
+    piapi::HostInterface& host;
+    ModuleDesc desc;
+    ParamStateSet states;
+    ParamProcSimple events{ states };
+
+private:
+    State state = created;
+    toolbox::util::NotificationFlag anyChange;
+    std::vector<toolbox::util::NotificationFlagCascadeSingle> groupFlags;
+};
+
+}  // namespace kqv::pi
