@@ -1,0 +1,64 @@
+#include "tools/host/plugin_file.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+#if TOVEX_HOST_VST2
+#include "tools/host/vst2_plugin.h"
+#endif
+
+namespace tovex {
+
+std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize, juce::String& error) {
+    if (!file.exists()) {
+        error = "There is no file " + file.getFullPathName();
+        return nullptr;
+    }
+    if (!file.hasFileExtension("vst3")) {
+#if TOVEX_HOST_VST2
+        return Vst2Plugin::open(file, error);
+#else
+        error = "This host was built without VST2";
+        return nullptr;
+#endif
+    }
+    juce::VST3PluginFormat format;
+    juce::OwnedArray<juce::PluginDescription> found;
+    format.findAllTypesForFile(found, file.getFullPathName());
+    if (found.isEmpty()) {
+        error = "No plug-in answers in " + file.getFullPathName();
+        return nullptr;
+    }
+    return format.createInstanceFromDescription(*found.getFirst(), sampleRate, blockSize, error);
+}
+
+bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, double sampleRate) {
+    file.deleteFile();  // JUCE's stream would append
+    auto stream = std::make_unique<juce::FileOutputStream>(file);
+    if (stream->failedToOpen()) return false;
+    const std::unique_ptr<juce::AudioFormatWriter> writer(juce::WavAudioFormat().createWriterFor(
+        stream.get(), sampleRate, static_cast<unsigned>(sound.getNumChannels()), 24, {}, 0));
+    if (writer == nullptr) return false;
+    auto* const written = stream.release();  // the writer owns it now
+    return writer->writeFromAudioSampleBuffer(sound, 0, sound.getNumSamples()) && writer->flush() && written->getStatus().wasOk();
+}
+
+juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate) {
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    const std::unique_ptr<juce::AudioFormatReader> reader(formats.createReaderFor(file));
+    if (reader == nullptr || reader->lengthInSamples <= 0 || reader->lengthInSamples > 500'000'000) return {};
+    juce::AudioBuffer<float> stored(2, static_cast<int>(reader->lengthInSamples));
+    reader->read(&stored, 0, stored.getNumSamples(), 0, true, true);
+    if (reader->sampleRate == sampleRate) return stored;
+
+    const double ratio = reader->sampleRate / sampleRate;
+    juce::AudioBuffer<float> sound(2, static_cast<int>(stored.getNumSamples() / ratio));
+    for (int channel = 0; channel < 2; ++channel) {
+        juce::WindowedSincInterpolator interpolator;
+        interpolator.process(ratio, stored.getReadPointer(channel), sound.getWritePointer(channel), sound.getNumSamples(),
+                             stored.getNumSamples(), 0);
+    }
+    return sound;
+}
+
+}  // namespace tovex

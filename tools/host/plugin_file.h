@@ -1,0 +1,21 @@
+// Opens a built plug-in from its file: VST3 through JUCE's host, VST2 through a small loader of our own.
+#pragma once
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <memory>
+
+namespace tovex {
+
+/// Null, with the reason in `error`, when it can't be opened. [message thread]
+std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize, juce::String& error);
+
+/// Writes the sound as a 24-bit WAV file. False when the disk didn't take it.
+bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, double sampleRate);
+/// Reads a sound file, brought to `sampleRate`; empty when it isn't one.
+juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate);
+
+/// What a person would see in the window of this native handle, child windows of the plug-in included.
+juce::Image photographWindow(void* nativeHandle);
+
+}  // namespace tovex

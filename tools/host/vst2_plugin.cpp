@@ -1,0 +1,200 @@
+#include "tools/host/vst2_plugin.h"
+
+#include <cstring>
+#include <vector>
+
+// JUCE's headers declare an AEffect of their own.
+namespace vst2 {
+#include <pluginterfaces/fst/aeffect.h>
+}
+
+namespace tovex {
+using namespace vst2;
+namespace {
+
+constexpr int maxMidiEvents = 512;
+
+/// The list of events has a tail of pointers; this is one with room for a block's worth.
+struct EventList {
+    int count = 0;
+    t_fstPtrInt reserved = 0;
+    t_fstEvent* events[maxMidiEvents] = {};
+};
+
+}  // namespace
+
+struct Vst2Plugin::Library {
+    using EntryPoint = vst2::AEffect* (*)(t_fstPtrInt (*)(vst2::AEffect*, int, int, t_fstPtrInt, void*, float));
+
+    juce::DynamicLibrary file;
+    vst2::AEffect* effect = nullptr;
+    juce::AudioProcessor* owner = nullptr;
+    VstTimeInfo time {};
+    double sampleRate = 48000.0;
+    int blockSize = 512;
+    juce::MidiBuffer midiOut;
+    std::vector<VstMidiEvent> midiIn { maxMidiEvents };
+    EventList eventList;
+
+    t_fstPtrInt call(int opcode, int index = 0, t_fstPtrInt value = 0, void* pointer = nullptr, float number = 0.0f) {
+        return effect->dispatcher(effect, opcode, index, value, pointer, number);
+    }
+
+    /// What the plug-in asks its host. While it is being constructed there is no effect yet, hence the null test.
+    static t_fstPtrInt answer(vst2::AEffect* effect, int opcode, int, t_fstPtrInt, void* pointer, float) {
+        auto* const self = effect != nullptr ? static_cast<Library*>(effect->user) : nullptr;
+        switch (opcode) {
+            case audioMasterVersion: return 2400;
+            case audioMasterGetVendorString:
+            case audioMasterGetProductString: std::strcpy(static_cast<char*>(pointer), "Tovex host"); return 1;
+            case audioMasterCanDo: return 0;
+            default: break;
+        }
+        if (self == nullptr) return 0;
+        switch (opcode) {
+            case audioMasterGetTime: return self->owner->getPlayHead() != nullptr ? reinterpret_cast<t_fstPtrInt>(&self->time) : 0;
+            case audioMasterGetSampleRate: return static_cast<t_fstPtrInt>(self->sampleRate);
+            case audioMasterGetBlockSize: return self->blockSize;
+            case audioMasterGetCurrentProcessLevel: return self->owner->isNonRealtime() ? 4 : 2;
+            case audioMasterProcessEvents: {
+                const auto* const list = static_cast<const VstEvents*>(pointer);
+                for (int i = 0; i < list->numEvents; ++i)
+                    if (list->events[i]->type == kVstMidiType) {
+                        const auto* const event = reinterpret_cast<const VstMidiEvent*>(list->events[i]);
+                        self->midiOut.addEvent(event->midiData, 3, event->deltaFrames);
+                    }
+                return 1;
+            }
+            default: return 0;
+        }
+    }
+
+    void updateTime() {
+        const auto* const playHead = owner->getPlayHead();
+        const auto position = playHead != nullptr ? playHead->getPosition() : juce::Optional<juce::AudioPlayHead::PositionInfo>();
+        if (!position) return;
+        time.samplePos = static_cast<double>(position->getTimeInSamples().orFallback(0));
+        time.sampleRate = sampleRate;
+        time.tempo = position->getBpm().orFallback(120.0);
+        time.ppqPos = position->getPpqPosition().orFallback(0.0);
+        time.barStartPos = position->getPpqPositionOfLastBarStart().orFallback(0.0);
+        const auto signature = position->getTimeSignature().orFallback(juce::AudioPlayHead::TimeSignature());
+        time.timeSigNumerator = signature.numerator;
+        time.timeSigDenominator = signature.denominator;
+        time.flags = kVstPpqPosValid | kVstTempoValid | kVstBarsValid | kVstTimeSigValid
+                     | (position->getIsPlaying() ? kVstTransportPlaying : 0);
+    }
+
+    void sendMidi(const juce::MidiBuffer& midi) {
+        eventList.count = 0;
+        for (const auto event : midi) {
+            if (event.numBytes > 3 || eventList.count == maxMidiEvents) continue;
+            auto& sent = midiIn[static_cast<std::size_t>(eventList.count)];
+            sent = {};
+            sent.type = kVstMidiType;
+            sent.byteSize = sizeof sent;
+            sent.deltaFrames = event.samplePosition;
+            std::memcpy(sent.midiData, event.data, static_cast<std::size_t>(event.numBytes));
+            eventList.events[eventList.count++] = reinterpret_cast<t_fstEvent*>(&sent);
+        }
+        if (eventList.count > 0) call(effProcessEvents, 0, 0, &eventList);
+    }
+
+    ~Library() {
+        if (effect != nullptr) call(effClose);
+    }
+};
+
+namespace {
+
+/// One control of the plug-in.
+class Vst2Parameter : public juce::AudioProcessorParameter {
+public:
+    Vst2Parameter(vst2::AEffect* owner, int position) : effect(owner), index(position) {}
+
+    float getValue() const override { return effect->getParameter(effect, index); }
+    void setValue(float value) override { effect->setParameter(effect, index, value); }
+    float getDefaultValue() const override { return 0.0f; }
+    juce::String getName(int length) const override { return text(effGetParamName).substring(0, length); }
+    juce::String getLabel() const override { return text(effGetParamLabel); }
+    juce::String getCurrentValueAsText() const override { return text(effGetParamDisplay); }
+    float getValueForText(const juce::String& value) const override { return value.getFloatValue(); }
+
+private:
+    juce::String text(int opcode) const {
+        char answer[256] = {};
+        effect->dispatcher(effect, opcode, index, 0, answer, 0.0f);
+        return juce::String::fromUTF8(answer);
+    }
+
+    vst2::AEffect* effect;
+    int index;
+};
+
+}  // namespace
+
+std::unique_ptr<juce::AudioProcessor> Vst2Plugin::open(const juce::File& file, juce::String& error) {
+    auto library = std::make_unique<Library>();
+    error = "No VST2 plug-in answers in " + file.getFullPathName();
+    if (!library->file.open(file.getFullPathName())) return nullptr;
+    const auto entry = reinterpret_cast<Library::EntryPoint>(library->file.getFunction("VSTPluginMain"));
+    if (entry == nullptr) return nullptr;
+    library->effect = entry(&Library::answer);
+    if (library->effect == nullptr || library->effect->magic != kEffectMagic) {
+        library->effect = nullptr;
+        return nullptr;
+    }
+    error.clear();
+    return std::unique_ptr<juce::AudioProcessor>(new Vst2Plugin(std::move(library)));
+}
+
+Vst2Plugin::Vst2Plugin(std::unique_ptr<Library> opened)
+    : AudioProcessor(BusesProperties()
+                         .withInput("Input", juce::AudioChannelSet::stereo(), true)
+                         .withOutput("Output", juce::AudioChannelSet::stereo(), true)),
+      library(std::move(opened)) {
+    library->owner = this;
+    library->effect->user = library.get();
+    library->call(effOpen);
+    char text[256] = {};
+    library->call(effGetEffectName, 0, 0, text);
+    name = juce::String::fromUTF8(text);
+    for (int i = 0; i < library->effect->numParams; ++i) addParameter(new Vst2Parameter(library->effect, i));
+}
+
+Vst2Plugin::~Vst2Plugin() = default;
+
+void Vst2Plugin::prepareToPlay(double sampleRate, int largestBlock) {
+    library->sampleRate = sampleRate;
+    library->blockSize = largestBlock;
+    library->call(effSetSampleRate, 0, 0, nullptr, static_cast<float>(sampleRate));
+    library->call(effSetBlockSize, 0, largestBlock);
+    library->call(effMainsChanged, 0, 1);
+}
+
+void Vst2Plugin::releaseResources() { library->call(effMainsChanged, 0, 0); }
+
+void Vst2Plugin::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
+    library->updateTime();
+    library->sendMidi(midi);
+    juce::AudioBuffer<float> output(buffer.getNumChannels(), buffer.getNumSamples());
+    output.clear();
+    library->midiOut.clear();
+    library->effect->processReplacing(library->effect, const_cast<float**>(buffer.getArrayOfWritePointers()),
+                                      const_cast<float**>(output.getArrayOfWritePointers()), buffer.getNumSamples());
+    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+        buffer.copyFrom(channel, 0, output, channel, 0, buffer.getNumSamples());
+    midi.swapWith(library->midiOut);
+}
+
+void Vst2Plugin::getStateInformation(juce::MemoryBlock& state) {
+    void* chunk = nullptr;
+    const auto size = library->call(effGetChunk, 0, 0, &chunk);
+    if (chunk != nullptr && size > 0) state.replaceAll(chunk, static_cast<std::size_t>(size));
+}
+
+void Vst2Plugin::setStateInformation(const void* data, int size) {
+    library->call(effSetChunk, 0, size, const_cast<void*>(data));
+}
+
+}  // namespace tovex
