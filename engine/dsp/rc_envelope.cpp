@@ -87,8 +87,11 @@ void AdsrRc::shape(Stage which, double finalLevel, double margin, double logOfSh
     curves[which] = { finalLevel, margin, logOfShrinkage / samples };
     if (which != stage) return;
     startCurve();
-    // A decay whose goal keeps moving always has its whole time before it, else it would never reach the goal.
-    if (which == decay) samplesLeft = static_cast<int>(std::min(std::round(samples), endless - 1.0));
+    if (which == decay) {  // has its whole time before it again, and aims so as to reach the sustain level just then
+        distance = (level - finalLevel) / (1.0 - fallMargin);
+        aim = level - distance;
+        samplesLeft = static_cast<int>(std::min(std::round(samples), endless - 1.0));
+    }
     skipArrivedStages();
 }
 
