@@ -1,9 +1,9 @@
-// Block kernels: copy, add, scale, fade. Names read operation_sources_destinations, destinations come first in a call, then
-// sources, then the number of samples, then gains. A kernel may work in place.
+// Block kernels: copy, add, scale, fade. Names read operation_sources_destinations, destinations come first in a call,
+// then sources, then the number of samples, then gains. A kernel may work in place.
 //
-// `_v` takes a constant gain: 0 writes silence or adds nothing, even where the source isn't finite. `_vlr` takes a gain that
-// runs from `start` towards `end`, which belongs to the first sample of the next block. `_vlrauto` is the first while both
-// gains are equal, else the second.
+// `_v` takes a constant gain: 0 writes silence or adds nothing, even where the source isn't finite. `_vlr` takes a gain
+// that runs from `start` towards `end`, which belongs to the first sample of the next block. `_vlrauto` is the first
+// while both gains are equal, else the second.
 #pragma once
 
 namespace kqv::dsp {
@@ -52,7 +52,8 @@ void mult_1_1(float* d, const float* s1, const float* s2, int n) noexcept;
 void add_sub_ip_2_2(float* d1, float* d2, int n) noexcept;  // sum and difference
 /// initial + the sum of the sources' squares
 void sum_square_n_1(float* d, const float* const* sources, int n, int sourceCount, float initial) noexcept;
-void sum_square_n_1_v(float* d, const float* const* sources, int n, int sourceCount, float initial, float gain) noexcept;
+void sum_square_n_1_v(float* d, const float* const* sources, int n, int sourceCount, float initial,
+                      float gain) noexcept;
 
 }  // namespace mix::Align
 }  // namespace kqv::dsp
