@@ -3,168 +3,140 @@
 //
 // Threads: the chain has no locks. It is used by whoever holds the engine's gate: the audio thread during a block, or any
 // other thread that has entered it. [audio] marks what the audio thread calls: it neither allocates nor waits. [gate] marks
-// what takes memory and is only called by the others.
+// what takes memory and is only called by the others. [outside] is for everything else, without the gate.
 #pragma once
 
 #include "engine/chain/command.h"
 #include "engine/chain/host_param.h"
+#include "engine/chain/modulation_structure.h"
 #include "engine/effects/effect_object.h"
-#include "engine/shapes/sg.h"
+#include "engine/shapes/modulation_tree.h"
 
 #include <array>
-#include <cstdint>
 #include <memory>
+#include <string_view>
 #include <vector>
 
-namespace juce { class File; class MidiBuffer; class XmlElement; }
+namespace juce { class XmlElement; }
 
 namespace tovex {
 
 class Engine_FX;
-class SG_Processor;
-class fast_Bezier;
-struct SG_EDITOR_SGC_FOR_GUI_UPDATE;
 
-using GeneratorList = std::vector<std::unique_ptr<SG>>;
-using ProcessorList = std::vector<std::unique_ptr<SG_Processor>>;
-
-inline constexpr int maxLevels = 512, maxIndicesPerLevel = 16;
-
-/// One flag per master, by position: the user has locked it against presets. Read from "userlock.txt" outside the gate.
+/// One flag per master, by position: the user has locked it against presets.
 using UserLocks = std::array<bool, 256>;
-
-/// Where the generator of an address stood when it was last looked up. A remembered place is checked before it is used,
-/// so it may go stale without harm; addresses outside the table are searched for.
-class AddressBook {
-public:
-    AddressBook();
-    /// Position of the first generator with this address, or -1.
-    int find(const GeneratorList& generators, const SG_ID& address) const noexcept;  // [audio]
-
-private:
-    mutable std::vector<std::int16_t> places;
-};
-
-/// Settings of one level of the modulation structure.
-struct LevelTable {
-    std::array<float, maxLevels> WH_P;  // proportion of the level's controls
-    std::array<bool, maxLevels> WH_S;
-    std::array<int, maxLevels> WH_C;    // colour of the level's generators
-    char WH_N[maxLevels][128];
-    LevelTable() { reset(); }
-    void reset();
-};
 
 class Engine_FX_Chain : public POST_COMMAND {
 public:
-    explicit Engine_FX_Chain(fast_Bezier* bezier);
+    explicit Engine_FX_Chain(fast_Bezier* curves);
     ~Engine_FX_Chain() override;
 
     // --- Sound
     void prepareToPlay(double sampleRate, int hostBlock);  // [gate]
-    /// One slice through modulation and slots, in place. Stopped, only the slots that must keep running do: Distortion,
-    /// Volume and type 14. `note_value` is the last MIDI note / 127.
+    /// One slice through modulation and slots, in place. Stopped, only Distortion, Volume and type 14 keep sounding.
+    /// `note_value` is the last MIDI note / 127.
     void process(SliceAudio& audio, bool stopped, float note_value) noexcept;  // [audio]
-    bool get_READAHEAD() const noexcept;                                       // [audio] some Volume slot wants it
+    bool get_READAHEAD() const noexcept;                                       // [audio] some slot wants it
     void set_PREFERENCES_Compute_Waveforms(bool on) noexcept;                  // [audio]
     void Clear_Buffer_After_Load_Preset() noexcept;                            // [audio]
     void update_Sync(bool reset_lfos, bool clear_buffers) noexcept;            // [audio]
     /// Effects that show a curve send it again: after an editor has opened, and after shapes or morphs have changed.
-    void Wake_Up_GUI() noexcept;               // [audio]
-    void Update_Morph_TRANSFORMED() noexcept;  // [audio]
+    void Wake_Up_GUI() noexcept;                                 // [audio]
+    void Update_Morph_TRANSFORMED() noexcept { Wake_Up_GUI(); }  // [audio]
 
     // --- Modulation structure
-    /// Level -1: parameter `ID_SG` of slot `ID_FX`, limited to the parameters it has. Else a modulation generator. Or null.
+    /// Level -1: parameter ID_SG of slot ID_FX, limited to the parameters it has. Else a modulation generator. Or null.
     SG* get_SG(const SG_ID& address) const noexcept;              // [audio]
-    SG* Get_SG_containing(std::string_view text) const noexcept;  // [audio] first generator whose label holds the text
-    /// The master copy of a generator, or null; and its position in MASTER_SG_CHAIN, or -1.
-    SG* get_master(const SG_ID& address) const noexcept;         // [audio]
-    int get_master_index(const SG_ID& address) const noexcept;   // [audio]
-    /// Marks the generator, and all that feed its input slots, for removal. The caller removes them and rebuilds.
+    SG* Get_SG_containing(std::string_view text) const noexcept;  // [audio] the first whose label holds the text
+    /// The master copy of a generator, as its position in MASTER_SG_CHAIN or -1, and as itself or null.
+    int get_master_index(const SG_ID& address) const noexcept;  // [audio]
+    SG* get_master(const SG_ID& address) const noexcept;        // [audio]
+    /// Marks the generator, and all that feed its input slots. The next rebuild removes them and mends every link.
     void LV_delete_on_same(SG* sg) noexcept;  // [audio]
-    /// After every change of the structure: repairs and sorts it, then makes the master list and the processors anew.
+    /// After every change of the structure: repairs and sorts it, then makes master list and nodes anew. Addresses may
+    /// change: whoever keeps one looks its generator up before, and reads the generator's address after.
     void Rebuild_FX_and_send_to_GUI(bool sendViewData);  // [gate]
 
     // --- Controls of the host
-    /// Makes the parameters once; the processor then claims them in order.
+    /// Makes HOST_PARAMS, once. The processor then claims each record's `unclaimed` parameter, in order.
     void HOST_PARAM_create_vector();  // [gate]
-    /// Takes over what the host has moved. `force`: also what has not changed. `playing`: the host's transport runs.
+    /// Takes over what has moved. `force`: also what hasn't. `playing`: the host's transport runs.
     void HOST_PARAM_update_from_host(bool force, bool playing) noexcept;                      // [audio]
     void HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept;  // [gate]
-    /// `force`: a state of the host's project, which wins over everything.
-    void HOST_PARAM_update_all_values_after_preset_Load(bool force);  // [gate]
-    float get_HOST_PARAM_shape_morph(int master_index) noexcept;      // [audio]
-    /// Tells the host which parameters the engine has moved. Outside the gate: the host may call back at once.
-    void HOST_PARAM_notify_host();  // [message thread, or the caller of a state restore]
+    /// `force`: the state of a project, which wins over what the host plays.
+    void HOST_PARAM_update_all_values_after_preset_Load(bool force) noexcept;  // [gate]
+    float get_HOST_PARAM_shape_morph(int master_index) noexcept;               // [audio]
+    /// Tells the host what the engine has moved. The host may call back at once, so never inside the gate.
+    void HOST_PARAM_notify_host();  // [outside] message thread; a state restore on its own thread
 
     // --- MIDI map
     std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const;  // [gate]
-    void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;                  // [audio]
-    void MIDIMAP_forget(int host_position, const SG_ID& generator) noexcept;  // [audio]
-    void MIDIMAP_forget_all() noexcept;                                       // [audio]
-    void MIDIMAP_cancel_learn() noexcept;                                     // [audio]
-    /// Switches the default map on or off. `defaultMap`, read from its file, serves only while no control has a binding.
+    /// Collects the bindings anew, from the generators.
+    void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;  // [audio]
+    void MIDIMAP_start_learn(int host_position, int level, int index) noexcept;  // [audio] for the next controller
+    void MIDIMAP_cancel_learn() noexcept;                                        // [audio]
+    void MIDIMAP_forget(int host_position, int level, int index) noexcept;       // [audio]
+    void MIDIMAP_forget_all() noexcept;                                          // [audio]
+    /// Whether the user's default map is in use. It serves only while nothing else is bound; null when it has no file.
     void set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap);  // [gate]
 
     // --- Edits from the editor
+    /// Mode 6 follows the editor's choice of a shape and makes no text; every other mode is an edit.
     void FX_SG_KNOB_SetValue(const SG_ID& address, float value, int mode, bool editing) noexcept;  // [audio]
-    SG* get_PARENT_SG_move_this_one_auto(const SG_ID& address) noexcept;                           // [audio]
-    void Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept;                              // [audio]
-    void FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(const SG_ID& address, bool dropText, std::string_view text,
-                                                   bool editing) noexcept;                 // [audio]
-    void SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept;     // [audio]
-    void SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept;   // [audio]
-    void Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept;               // [audio]
+    /// The master that moves the generator's morph, by the number in their labels, or null.
+    SG* get_PARENT_SG_move_this_one_auto(const SG_ID& address) noexcept;  // [audio]
+    void Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept;     // [audio]
+    void forget_sent_labels() noexcept;                                   // [audio] so that each is sent again
+    void SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept;    // [audio]
+    void SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept;  // [audio]
+    void Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept;              // [audio]
 
     // --- What the editor is told
     void resend_MASTER_ZARN_LOCK_WH_INFO(bool send);  // [gate] window settings and element list
-    void OPENGL_Send_FFX_Data();                      // [gate]
-    void COMMAND_get_ENGINE_POST_To_GUI(std::vector<CommandRecord>& out) { fill_all_posts(out); }
+    void OPENGL_Send_FFX_Data();                      // [gate] element list
+    void COMMAND_get_ENGINE_POST_To_GUI(std::vector<CommandRecord>& out) { fill_all_posts(out); }  // [audio]
+    /// The audio thread only names the generator whose curve or slots have changed. The copies are made here.
+    void attach_copies(COMMAND_POST& report) const;  // [gate]
 
     // --- Structure definition and presets
-    void load_XML_KELO_FX(const juce::XmlElement* allFx);                                             // [gate]
-    void fill_XML_KELO_PRESET(juce::XmlElement* parent, int guiHeight, bool withHeader) const;        // [gate]
-    void Load_XML_KELO_PRESET(const juce::XmlElement* presetData, bool applyLocks, bool fromHostState);  // [gate]
+    void load_XML_KELO_FX(const juce::XmlElement* allFx);                                                // [gate]
+    void fill_XML_KELO_PRESET(juce::XmlElement* parent, int guiHeight, bool withHeader) const;           // [gate]
+    void Load_XML_KELO_PRESET(const juce::XmlElement* presetData, const UserLocks* locks, bool fromHostState);  // [gate]
 
     // ===== State, used inside the gate =====
 
     GeneratorList SGCHAIN;          // modulation generators, sorted by level and index
-    GeneratorList MASTER_SG_CHAIN;  // copies that face host and view, in the order of the view's elements
+    GeneratorList MASTER_SG_CHAIN;  // their copies that face host and view, in the order of the view's elements
     std::array<std::unique_ptr<SG>, 9> VISUAL_SG;  // BACK, FRONT, PLAQUE 1 and 2, SUPERFORM 1 to 5
     std::vector<std::unique_ptr<Engine_FX>> FX_CHAIN;  // the slots, in series
     LevelTable levels;
 
     fast_Bezier* BEZIER;
-    double SAMPLE_RATE = -1.0, INV_SAMPLE_RATE = 1.0;
+    double SAMPLE_RATE = -1.0;
     int HOST_BLOCK = 0;
     bool COMPUTE_WAVEFORMS = true;
     bool READAHEAD = false;  // set by the processor before every slice
 
-    // Modulation pass
-    ProcessorList SG_PROC_ROOTS;  // one per parameter of every slot
-    ProcessorList SG_PROC_CHAIN;  // those of the modulation generators
-    std::vector<SG_Processor*> SG_PROC_ORDER;  // in the order in which they run
-    std::array<SG_Processor*, 18> PROCESSOR_SGS {};  // stand-ins for the open editor's input slots, owned by SG_PROC_CHAIN
-    std::unique_ptr<SG_EDITOR_SGC_FOR_GUI_UPDATE> SGC_GUI_RECORD;
-    bool RECORD_CHANGED = false;
-    bool NEEDS_PRE_INIT = false;
-    int REFRESH_COUNT = 3;       // forced refreshes still to run
-    double REFRESH_TIMER = 0.0;  // seconds of sound until the next one
-    bool SYNC_CHANGED = true;
-    double BAR_SECONDS = 2.0;
+    // Modulation
+    std::unique_ptr<ModulationTree> tree;
+    bool NEEDS_PRE_INIT = false;  // something has changed: the next slice prepares every node
+    int REFRESH_COUNT = 3;        // bursts that are still to come after a load: each restarts everything that runs in time
+    double REFRESH_TIMER = 0.0;   // seconds of sound until the next one
+    bool SYNC_CHANGED = true;     // for the processor: align the transport again
 
     // Host parameters and MIDI map
-    std::vector<std::unique_ptr<KELO_HOST_PARAM>> HOST_PARAMS;  // the host's order; never changes once made
+    std::vector<std::unique_ptr<KELO_HOST_PARAM>> HOST_PARAMS;  // in the host's order, which never changes
     std::vector<MIDIMAP_Structure> MIDIMAP;
     int LEARN_HOST_POS = -1, LEARN_LEVEL = -1, LEARN_INDEX = -1;  // the control that waits for a controller
-    bool MIDIMAP_CHANGED = false, MIDI_ACTIVITY = false;
-    bool KEEP_MIDI_LEARN = false, MIDIAUTO = false;
+    bool MIDIMAP_CHANGED = false, MIDI_ACTIVITY = false;          // for the processor to report and clear
+    bool KEEP_MIDI_LEARN = false;                                 // presets leave the bindings alone
+    bool MIDIAUTO = false;
     bool LEARN_PANEL_FLAG = false;
     int LEARN_PANEL_VALUE = -1;
 
     // Preset
     char PRESET_NAME[512] = "INIT";
-    char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // text before "_PRESET" in preset files
+    char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // the text before "_PRESET" in preset files
     bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
     int PresetLockMode = -1;  // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;
@@ -172,7 +144,7 @@ public:
     int GUI_HEIGHT = 0;
 
     // Editor
-    bool EDITOR_OPEN = false;  // set by the processor; value texts are made for an open editor only
+    bool EDITOR_OPEN = false;  // set by the processor: without an editor no value text is sent
     bool KNOB_REFRESH_ON = false;
     int KNOB_REFRESH_COUNT = -1;
     bool HELP_OPEN = false, SETTINGS_OPEN = false;
@@ -185,15 +157,28 @@ public:
     bool ZARN_Lock_WH = false;
     int ZARN_openGL_currently_edited = 0;
 
-    // The shape editor's input slots are being edited
+    // The generator that is open in the shape editor, while its input slots are being edited
     bool SG_EDITOR_ON = false;
-    int SG_EDITOR_RK = -1, SG_EDITOR_LV = -1, SG_EDITOR_IX = -1;
+    SG_ID SG_EDITOR_ID { -1, -1, 0, -1 };
     bool SG_EDITOR_MORPH_DRAG = false;
-    float SG_EDITOR_MORPH_LAST = -1.0f;
-    std::array<int, 8> MORPH_SOURCE_COUNT {};  // host changes of each morph source since the editor opened
+    float SG_EDITOR_MORPH_LAST = -1.0f;     // as last reported, -1 = report the next one
+    std::array<int, 8> MORPH_SOURCE_COUNT {};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
+    SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
+    bool RECORD_CHANGED = false;
 
 private:
-    AddressBook generatorPlaces, masterPlaces;
+    std::vector<SG*> allParameters() const;
+    void runModulation(const SliceAudio& audio, float note_value) noexcept;
+    void takeMidi(const SliceAudio& audio) noexcept;
+    void learn(int channel, int controller) noexcept;
+
+    mutable AddressBook generatorPlaces, masterPlaces;
+    std::vector<SG*> generatorPointers;  // SGCHAIN as the nodes read it
+    std::vector<bool> activeSlots;       // as the nodes know them
+    bool areActiveSlotsNews = true;
+    double tempo = 0.0, barSeconds = 2.0;
+    int numerator = 0, denominator = 0;
+    int sliceCount = 0;
 };
 
 }  // namespace tovex

@@ -3,6 +3,7 @@
 
 #include "engine/shapes/shapes.h"
 
+#include <array>
 #include <memory>
 
 namespace tovex {
@@ -15,15 +16,8 @@ struct FFX_TRAIL_Struct {
     bool isAlternating = false, isAnimated = false;
 };
 
-struct FFX_Element {
-    FFX_Element() { for (int& property : props) property = -2; }
-    /// Copies neither `shape` nor `props`: the receiver builds its own.
-    explicit FFX_Element(const FFX_Element* source);
-
-    /// Reads the tags of `label` into `props`.
-    void set_all_FFX_PROPS_FINAL_LABEL();
-    int get_SHOW_FFX_PRESET(int n) const;  // n from 0
-
+/// All that an element shares with a button that is made from it.
+struct FFX_ElementLook {
     int level = -1, index = -1;
     int hostParamIndex = -1;  // position in HOST_PARAMS
     int type = 0;
@@ -39,9 +33,21 @@ struct FFX_Element {
     int unit = 0, lockGroup = -1, linkId = -1, manualId = -1;
     char label[128] = {}, valueText[128] = {}, valueTextCopy[128] = {};
     float valueReveal = 0.0f;
-    std::unique_ptr<KELO_SHAPE_Store> shape;
     FFX_TRAIL_Struct trail;
-    int props[73];  // -2 = the tag is absent
+};
+
+struct FFX_Element : FFX_ElementLook {
+    FFX_Element() { props.fill(-2); }
+    /// Copies neither `shape` nor `props`: the receiver builds its own.
+    explicit FFX_Element(const FFX_Element* source) : FFX_Element() { static_cast<FFX_ElementLook&>(*this) = *source; }
+
+    /// Reads the tags of `label` into `props`.
+    void set_all_FFX_PROPS_FINAL_LABEL() noexcept;
+    /// The number in the (n + 1)-th ":S(" of the label, or -1.
+    int get_SHOW_FFX_PRESET(int n) const noexcept;
+
+    std::unique_ptr<KELO_SHAPE_Store> shape;  // of curves alone
+    std::array<int, 73> props;                // what the tags say; -2 = not set. ffx_element.cpp has the list
 };
 
 }  // namespace tovex

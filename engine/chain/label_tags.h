@@ -1,0 +1,21 @@
+// The label of a control: "CAPTION:TAG:OTHERTAG::help text". The tags tell host, engine and view what the control is for.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+namespace tovex {
+
+bool containsAnyCase(std::string_view text, std::string_view part) noexcept;
+
+/// The text before the first ":".
+std::string_view captionOf(std::string_view label) noexcept;
+/// Everything behind the first ":", help text included.
+std::string_view tagsOf(std::string_view label) noexcept;
+
+/// The decimal number at the start of a text; 0 when there is none.
+int leadingNumber(std::string_view text) noexcept;
+/// The number behind the first mention of `tag`, in any case of letters: "MORPHMENUSRC" in ":MorphMenuSrc12:" gives 12.
+std::optional<int> numberBehind(std::string_view label, std::string_view tag) noexcept;
+
+}  // namespace tovex
