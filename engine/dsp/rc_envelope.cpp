@@ -73,8 +73,9 @@ void AdsrRc::process_block(float* dst, int nbr_spl) noexcept {
                 dst[i] = static_cast<float>(aim + distance);
                 distance *= factor;
             }
-            level = aim + distance;
             samplesLeft -= run;
+            // The last step of a short stage would lead beyond its end, and so out of 0..1.
+            level = samplesLeft > 0 ? aim + distance : curves[stage].finalLevel;
             skipArrivedStages();
         }
         dst += run;

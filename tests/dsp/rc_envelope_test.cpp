@@ -40,22 +40,21 @@ TEST(Envelope, StagesEndOnTheirSample) {
         EXPECT_EQ(render(envelope, 100), std::vector<float>(100, 0.0f));
 
         envelope.note_on();
-        const int attack = c.attackSamples;
-        const auto rise = render(envelope, attack);
+        const auto rise = render(envelope, c.attackSamples);
         EXPECT_EQ(rise.front(), 0.0f);
         EXPECT_TRUE(std::is_sorted(rise.begin(), rise.end()));
         EXPECT_LT(rise.back(), 1.0f);
 
         const auto fall = render(envelope, static_cast<int>(c.decay * c.rate) + 2);
-        EXPECT_NEAR(fall.front(), 1.0f, 0.5f / static_cast<float>(attack)) << c.attack;
+        EXPECT_EQ(fall.front(), 1.0f) << c.attack;
         EXPECT_TRUE(std::is_sorted(fall.rbegin(), fall.rend()));
-        EXPECT_NEAR(fall.back(), c.sustain, 0.01f) << c.decay;
+        EXPECT_EQ(fall.back(), c.sustain) << c.decay;
         EXPECT_EQ(largestStep(render(envelope, 1000), fall.back()), 0.0f);
 
         envelope.note_off();
         const auto fade = render(envelope, static_cast<int>(c.release * c.rate) + 2);
         EXPECT_EQ(fade.front(), fall.back());
-        EXPECT_GT(fade[fade.size() / 2], 0.0f);  // the way from below full level is shorter, but not by half
+        EXPECT_GT(fade[fade.size() / 2], 0.0f);
         EXPECT_EQ(fade.back(), 0.0f) << c.release;
     }
 }
@@ -119,7 +118,7 @@ TEST(Envelope, SurvivesDamagedSettings) {
         for (auto set : { &AdsrRc::set_atk_time, &AdsrRc::set_dcy_time, &AdsrRc::set_sus_lvl, &AdsrRc::set_sus_time,
                           &AdsrRc::set_rls_time }) {
             (envelope.*set)(bad);
-            for (float value : render(envelope, 200)) ASSERT_TRUE(value >= 0.0f && value < 1.5f) << value << " after " << bad;
+            for (float value : render(envelope, 200)) ASSERT_TRUE(value >= 0.0f && value <= 1.0f) << value << " after " << bad;
         }
     }
 }
