@@ -17,7 +17,7 @@ struct TransportInfo {
     bool isPlaying = false, isRecording = false, isLooping = false;
 
     /// A bar is the numerator in quarter notes: 7/8 counts seven.
-    double barSeconds() const noexcept { return numerator * 60.0 / bpm; }
+    double barSeconds() const noexcept { return std::clamp(numerator, 1, 64) * 60.0 / bpm; }
 };
 
 /// Hosts report 0, NaN or nothing as tempo while they load or stand still. The last good one holds then.

@@ -1,0 +1,142 @@
+#include "engine/effects/take_recorder.h"
+
+#include "engine/dsp/files.h"
+#include "engine/dsp/paths.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace tovex {
+namespace {
+
+constexpr double longestSeconds = 60.0;
+constexpr std::int64_t shortestSamples = 100;  // whatever is shorter was a slip of the finger
+
+juce::File freeFileFor(const Take& take) {
+    const auto folder = Paths::exportFolder();
+    folder.createDirectory();
+    const auto stamp = juce::Time::currentTimeMillis() % 1000000;
+    const auto name = juce::translate("FREEZE #") + juce::String(stamp) + juce::translate(" - BAR ") +
+                      juce::String(take.bar + 1) + juce::translate(".wav");
+    return folder.getChildFile(name).getNonexistentSibling();
+}
+
+void save(const Take& take) {
+    const auto length = static_cast<int>(std::min(take.length, take.capacity - 1));
+    juce::MemoryBlock file;
+    auto stream = std::make_unique<juce::MemoryOutputStream>(file, false);
+    stream->preallocate(static_cast<size_t>(length) * 2 * sizeof(float) + 1024);
+    std::unique_ptr<juce::AudioFormatWriter> writer(juce::WavAudioFormat().createWriterFor(
+        stream.get(), take.sampleRate, juce::AudioChannelSet::canonicalChannelSet(2), 32, {}, 0));
+    if (writer == nullptr) return;
+    stream.release();  // the writer's now
+    const float* const channels[] = { take.left.get(), take.right.get() };
+    const bool isWritten = writer->writeFromFloatArrays(channels, 2, length);
+    writer.reset();  // completes the header
+    // Nobody waits for an answer: a take that finds no room on the disk is gone, but no half of it stays behind.
+    if (isWritten) (void) replaceFile(freeFileFor(take), file);
+}
+
+}  // namespace
+
+Take::Take(double newSampleRate) : sampleRate(newSampleRate) {
+    const auto samples = static_cast<std::int64_t>(longestSeconds * newSampleRate);
+    const auto allocate = [&] { return static_cast<float*>(std::calloc(static_cast<size_t>(samples), sizeof(float))); };
+    left.reset(allocate());
+    right.reset(allocate());
+    if (left != nullptr && right != nullptr) capacity = samples;
+}
+
+WR_Export_Class::WR_Export_Class() : juce::Thread("WR_Export_to_Destop") {
+    if (!startThread(juce::Thread::Priority::low)) state = closing;  // never idle: there will be no recording
+}
+
+WR_Export_Class::~WR_Export_Class() {
+    waitUntilIdle();
+    state = closing;
+    state.notify_all();
+    stopThread(-1);
+}
+
+void WR_Export_Class::write() noexcept {
+    state.store(writing, std::memory_order_release);
+    state.notify_all();
+}
+
+void WR_Export_Class::run() {
+    for (;;) {
+        state.wait(idle, std::memory_order_acquire);
+        if (state.load(std::memory_order_acquire) == closing) return;
+        save(take);
+        take = Take();  // first gives the old memory back
+        take = Take(nextSampleRate);
+        state.store(idle, std::memory_order_release);
+        state.notify_all();
+    }
+}
+
+TakeRecorder::~TakeRecorder() {
+    exporter.waitUntilIdle();
+    deliver();
+}
+
+void TakeRecorder::prepare(double sampleRate) {
+    if (sampleRate == exporter.nextSampleRate) return;
+    exporter.waitUntilIdle();
+    exporter.nextSampleRate = sampleRate;
+    isFinished |= isCapturing;
+    isCapturing = false;
+    deliver();
+    if (exporter.isIdle()) exporter.take = Take(sampleRate);
+    isFinished = false;
+}
+
+void TakeRecorder::deliver() noexcept {
+    if (!isFinished || !exporter.isIdle() || exporter.take.length <= shortestSamples) return;
+    exporter.write();
+    isFinished = false;
+}
+
+void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed, bool isGateOpen) noexcept {
+    if (isArmed && isGateOpen && !isCapturing && exporter.isIdle())
+        start(audio.info != nullptr ? *audio.info : TransportInfo());
+    if (!isCapturing) return;
+    Take& take = exporter.take;
+    if (isArmed) {
+        const int count = static_cast<int>(std::min<std::int64_t>(audio.n, take.capacity - take.length));
+        float *const left = take.left.get() + take.length, *const right = take.right.get() + take.length;
+        for (int i = 0; i < count; ++i) {
+            left[i] = finiteOr(audio.left[i] * gain.at(i), 0.0f);
+            right[i] = finiteOr(audio.right[i] * gain.at(i), 0.0f);
+        }
+        take.length += count;
+    }
+    if (!isGateOpen) {
+        isCapturing = false;
+        isFinished = true;
+    }
+}
+
+void TakeRecorder::start(const TransportInfo& info) noexcept {
+    Take& take = exporter.take;
+    if (take.capacity == 0) return;
+    // A take that was too short to keep has left its samples at the beginning.
+    std::fill_n(take.left.get(), take.length, 0.0f);
+    std::fill_n(take.right.get(), take.length, 0.0f);
+
+    // The silence before the first sample keeps the file in time with the bar. The rounding allowance is for hosts that
+    // report the last sample before a bar line when they mean the line.
+    constexpr double allowanceSeconds = 1e-5;
+    const double barSeconds = info.barSeconds();
+    const double seconds = std::clamp(finiteOr(info.seconds, 0.0), -1e9, 1e9);
+    const double bars = (seconds + allowanceSeconds) / barSeconds;
+    const double offset = (bars - std::floor(bars)) * barSeconds * take.sampleRate;
+    take.bar = static_cast<std::int64_t>(std::floor(bars));
+    take.length = static_cast<std::int64_t>(std::clamp(offset, 0.0, static_cast<double>(take.capacity)));
+    isCapturing = true;
+    isFinished = false;
+}
+
+}  // namespace tovex

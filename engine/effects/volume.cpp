@@ -1,0 +1,210 @@
+// Level, pan, polarity and a short delay, and the place where the chain meets the plug-in's own input again. It also tells
+// the processor how to follow the host's transport, and records what comes in.
+#include "engine/effects/built_in_effects.h"
+#include "engine/effects/mixing.h"
+#include "engine/effects/take_recorder.h"
+
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+namespace tovex {
+namespace {
+
+enum Parameter {
+    level, pan, mainDryWet, dryWet, on, sync, wetRecord, exportGate, syncOffset, phaseInvert, phaseShift, readAhead, panLaw,
+    fineVolume, fineRange, fineOn, kick, hasDelay
+};
+
+/// Gain of one side; `towards` is 1 when the sound stands on that side, 0.5 in the middle, where every law gives 1.
+using PanLaw = float (*)(float towards);
+constexpr PanLaw panLaws[] = {
+    [](float towards) { return towards <= 0.5f ? 2.0f * towards : 0.5f + towards; },                  // "3dB"
+    [](float towards) { return std::sqrt(2.0f * clamp01(towards)); },                                 // "4.5dB"
+    [](float towards) { return std::numbers::sqrt2_v<float> * std::sin(towards * std::numbers::pi_v<float> / 2.0f); },
+    [](float towards) { return std::min(1.0f, 2.0f * towards); },                                     // "LINEAR"
+};
+
+/// A signal that moves to a new value by the same step each sample.
+float moved(float value, float target, float step) noexcept {
+    return value < target ? std::min(target, value + step) : std::max(target, value - step);
+}
+
+/// Delays both channels by up to 100 ms. A new time is reached by playing a tenth faster or slower, as a tape does.
+class PhaseShift {
+public:
+    void prepare(double newSampleRate) {
+        sampleRate = static_cast<float>(newSampleRate);
+        for (auto& line : lines) line.assign(static_cast<size_t>(longestSeconds * sampleRate) + 5, 0.0f);
+        clear();
+    }
+    void clear() noexcept {
+        for (auto& line : lines) std::fill(line.begin(), line.end(), 0.0f);
+        writeIndex = 0;
+        delaySamples = target;
+        blend = 0.0f;
+    }
+
+    void process(float* left, float* right, int n, bool isOn, float position) noexcept {
+        target = std::ceil(sampleRate * longestSeconds * clamp01(position)) + shortestSamples;
+        if (!isOn && blend == 0.0f) delaySamples = target;  // nobody hears the way there
+        const auto isDelayed = [&] { return delaySamples != shortestSamples || target != shortestSamples; };
+        if (blend == 0.0f && !(isOn && isDelayed())) return remember(left, right, n);
+        const size_t length = lines[0].size();
+        for (int i = 0; i < n; ++i) {
+            const bool isHeard = isOn && isDelayed();
+            blend = moved(blend, isHeard ? 1.0f : 0.0f, OnOffFade::stepPerSample);
+            delaySamples = moved(delaySamples, target, 0.1f);
+
+            const auto whole = static_cast<size_t>(delaySamples);
+            const float fraction = delaySamples - static_cast<float>(whole);
+            const size_t newer = writeIndex >= whole ? writeIndex - whole : writeIndex + length - whole;
+            const size_t older = newer > 0 ? newer - 1 : length - 1;
+            float* const channels[] = { left + i, right + i };
+            for (int side : { 0, 1 }) {
+                float& sample = *channels[side];
+                auto& line = lines[side];
+                const float delayed = (1.0f - fraction) * line[newer] + fraction * line[older];
+                line[writeIndex] = sample;
+                sample = (1.0f - blend) * sample + blend * delayed;
+            }
+            if (++writeIndex == length) writeIndex = 0;
+        }
+    }
+
+private:
+    /// Keeps the lines up to date while nobody hears them. Else switching the delay on would play what was there before.
+    void remember(const float* left, const float* right, int n) noexcept {
+        const size_t length = lines[0].size(), count = static_cast<size_t>(n);
+        const size_t first = std::min(count, length - writeIndex);
+        for (int side : { 0, 1 }) {
+            const float* samples = side == 0 ? left : right;
+            std::copy_n(samples, first, lines[side].data() + writeIndex);
+            std::copy_n(samples + first, count - first, lines[side].data());
+        }
+        writeIndex = (writeIndex + count) % length;
+    }
+
+    static constexpr float longestSeconds = 0.1f;
+    static constexpr float shortestSamples = 3.0f;  // stands for no delay at all
+
+    std::vector<float> lines[2];
+    size_t writeIndex = 0;
+    float sampleRate = 44100.0f, target = shortestSamples, delaySamples = shortestSamples;
+    float blend = 0.0f;  // 1 = the delayed sound alone
+};
+
+class Zazure_FX_Volume_Pedal final : public EffectObject {
+public:
+    explicit Zazure_FX_Volume_Pedal(double sampleRate) { set_Samplerate(sampleRate); }
+
+    void set_Samplerate(double sampleRate) override {
+        delay.prepare(sampleRate);
+        recorder.prepare(sampleRate);
+    }
+    void Clear_Buffers() noexcept override {}  // at most 100 ms stand inside, and they belong to the song that goes on
+    void reinitialise() noexcept override { delay.clear(); }
+    bool is_active() const noexcept override { return fade.isAudible(); }
+    bool wants_read_ahead() const noexcept override { return isMainMix && isReadAhead; }
+
+    void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
+        isMainMix = inputs.on(mainDryWet);
+        isReadAhead = inputs.on(readAhead);
+        filter(audio, inputs);
+        if (isMainMix && audio.transport_sync != nullptr) {  // of several such slots the last one decides
+            *audio.transport_sync = inputs.on(sync);
+            *audio.sync_offset = inputs.first(syncOffset);
+        }
+    }
+
+private:
+    void filter(SliceAudio& audio, const SlotInputs& inputs) noexcept;
+    /// The gains of both sides from level, pan, fine volume and pan law, without steps.
+    struct Gains { ParamPair left, right; };
+    Gains gains(const SlotInputs& inputs, int n) noexcept;
+    void mix(const SliceAudio& audio, ParamPair share) noexcept;
+
+    PhaseShift delay;
+    TakeRecorder recorder;
+    OnOffFade fade;
+    StepSmoother leftSmoother, rightSmoother, mixSmoother;
+    StereoCopy input;
+    float gainBuffers[2][maxSliceSamples + 1];
+    float polarity = 1.0f;   // moves between 1 and -1, so that a switch doesn't click
+    float mainShare = 0.0f;  // 1 = the dry sound is the plug-in's input, 0 = the slot's
+    bool isMainMix = false, isReadAhead = false;
+};
+
+auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> Gains {
+    const bool isFine = inputs.on(fineOn);
+    const ParamPair volume = inputs.pair(isFine ? fineVolume : level), position = inputs.pair(pan);
+    const float rangeDb = static_cast<float>(inputs.choice(fineRange, 36));
+    const PanLaw law = panLaws[inputs.choice(panLaw, std::size(panLaws))];
+
+    const int perSample = volume.per_sample | position.per_sample;
+    for (int i = 0; i <= n * perSample; ++i) {
+        const float gain = isFine ? std::pow(10.0f, (volume.at(i) - 0.5f) * rangeDb / 20.0f) : volume.at(i);
+        gainBuffers[0][i] = gain * law(1.0f - position.at(i));
+        gainBuffers[1][i] = gain * law(position.at(i));
+    }
+    return { leftSmoother.follow({ gainBuffers[0], perSample }, n), rightSmoother.follow({ gainBuffers[1], perSample }, n) };
+}
+
+void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
+    const int n = audio.n;
+    float *const left = audio.left, *const right = audio.right;
+    const bool isOn = inputs.on(on), isArmed = inputs.on(wetRecord);
+    if (isArmed) recorder.deliver();
+    if (!isOn && fade.fade_level == 0.0f) {
+        for (StepSmoother* smoother : { &leftSmoother, &rightSmoother, &mixSmoother }) smoother->restart();
+        delay.process(left, right, n, false, inputs.first(phaseShift));
+        return;
+    }
+    recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
+
+    const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
+    const bool isMixed = share.per_sample != 0 || share.v[0] != 1.0f;
+    const bool isFading = !isOn || fade.fade_level < 1.0f;
+    if (isMixed || isFading) input.take(left, right, n);
+
+    const auto [gainLeft, gainRight] = gains(inputs, n);
+    // A pan law rounds its 1 in the middle. A slot that does nothing must be transparent to the bit.
+    const auto isUnity = [](ParamPair gain) { return gain.per_sample == 0 && std::abs(gain.v[0] - 1.0f) < 1e-5f; };
+    if (!isUnity(gainLeft) || !isUnity(gainRight)) {
+        for (int i = 0; i < n; ++i) left[i] *= gainLeft.at(i);
+        for (int i = 0; i < n; ++i) right[i] *= gainRight.at(i);
+    }
+    delay.process(left, right, n, inputs.on(hasDelay), inputs.first(phaseShift));
+    const float targetPolarity = inputs.on(phaseInvert) ? -1.0f : 1.0f;
+    if (polarity != 1.0f || targetPolarity != 1.0f) {
+        for (int i = 0; i < n; ++i) {
+            left[i] *= polarity;
+            right[i] *= polarity;
+            polarity = moved(polarity, targetPolarity, OnOffFade::stepPerSample);
+        }
+    }
+    if (isMixed) mix(audio, share);
+    else mainShare = isMainMix ? 1.0f : 0.0f;
+    if (isFading) fadeOnOff(fade, isOn, input, left, right, n);
+}
+
+void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio, ParamPair share) noexcept {
+    const bool hasMain = audio.dry_left != nullptr && audio.dry_right != nullptr;
+    if (!hasMain) mainShare = 0.0f;  // the host stands still, and so does its sound
+    const float target = isMainMix && hasMain ? 1.0f : 0.0f;
+    StereoCopy dry = input;
+    if (mainShare > 0.0f || target > 0.0f) {
+        for (int i = 0; i < audio.n; ++i) {
+            mainShare = moved(mainShare, target, OnOffFade::stepPerSample);
+            dry.left[i] = (1.0f - mainShare) * input.left[i] + mainShare * audio.dry_left[i];
+            dry.right[i] = (1.0f - mainShare) * input.right[i] + mainShare * audio.dry_right[i];
+        }
+    }
+    mixDryWet(dry, share, audio.left, audio.right, audio.n);
+}
+
+}  // namespace
+
+std::unique_ptr<EffectObject> makeVolume(double sampleRate) { return std::make_unique<Zazure_FX_Volume_Pedal>(sampleRate); }
+
+}  // namespace tovex
