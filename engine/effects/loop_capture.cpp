@@ -1,0 +1,144 @@
+#include "engine/effects/loop_capture.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tovex {
+
+LoopCapture::LoopCapture() {
+    for (auto& line : history) line.resize(2 * historyLength);
+    for (Loop& loop : loops)
+        for (auto& line : loop.samples) line.resize(longestLoop);
+}
+
+void LoopCapture::set_Samplerate(double newSampleRate) noexcept {
+    sampleRate = newSampleRate;
+    for (Loop& loop : loops) loop.length = 0;
+    current = 0;
+    player = {};
+}
+
+void LoopCapture::append(const float* left, const float* right, int n) noexcept {
+    const float* const input[] = { left, right };
+    for (int i = 0; i < n; ++i) {
+        for (int side : { 0, 1 }) {
+            float* const line = history[static_cast<size_t>(side)].data() + writeIndex;
+            line[0] = line[historyLength] = finiteOr(input[side][i], 0.0f);
+        }
+        writeIndex = (writeIndex + 1) % historyLength;
+    }
+}
+
+/// A stretch of up to 65536 samples that begins at `start`, which may lie before the beginning of the ring.
+const float* LoopCapture::recent(int side, int start) const noexcept {
+    return history[static_cast<size_t>(side)].data() + (start & (historyLength - 1));
+}
+
+/// A place shortly before `start` where the left channel rises through zero, when the two channels show one by their
+/// opposite signs. Else `start`; the seam hides the step then.
+int LoopCapture::risingEdgeBefore(int start) const noexcept {
+    const auto left = [this](int i) { return *recent(0, i); };
+    const auto isOpposite = [&](int i) { return left(i) * *recent(1, i) < 0.0f; };
+    for (int back = searchStep; back < searchSamples; back += searchStep) {
+        if (!isOpposite(start - back) || isOpposite(start - back + searchStep)) continue;
+        int edge = start - back + 1;
+        while (edge < start - back + searchStep && !(left(edge) >= 0.0f && left(edge - 1) < 0.0f)) ++edge;
+        return edge;
+    }
+    return start;
+}
+
+void LoopCapture::FLUX_Trig(double frequencyHz, int offset, float weight) noexcept {
+    const double loopsPerSecond = frequencyHz / 2.0;
+    if (!(loopsPerSecond >= 1.0)) return;
+    const bool isNew = weight >= 1.0f;
+    if (isNew) {
+        if (player.crossfade != 0.0f && player.crossfade != 1.0f) return;
+        current = 1 - current;
+        loops[static_cast<size_t>(current)].length =
+            static_cast<int>(std::clamp<double>(sampleRate / loopsPerSecond, shortestLoop, longestLoop));
+        std::fill_n(player.position[current], 2, 0.0);
+    }
+    Loop& loop = loops[static_cast<size_t>(current)];
+    if (loop.length == 0) return;
+
+    const int seam = loop.length > 39 ? loop.length / 8 : 4;
+    const int back = std::min(offset + 2 * loop.length, historyLength - seam - searchSamples - maxSliceSamples);
+    const int start = risingEdgeBefore(writeIndex - back);
+    const float kept = 1.0f - weight;
+    for (int side : { 0, 1 }) {
+        float* const samples = loop.samples[static_cast<size_t>(side)].data();
+        const float* const fresh = recent(side, start);
+        const int body = loop.length - seam;
+        for (int i = 0; i < body; ++i) samples[i] = samples[i] * kept + fresh[i] * weight;
+        // The end fades into what came just before the start, so that the loop closes without a step.
+        const float* const before = recent(side, start - seam);
+        for (int i = 0; i < seam; ++i) {
+            const float share = static_cast<float>(i + 1) / static_cast<float>(seam);
+            const float closing = before[i] * share + fresh[body + i] * (1.0f - share);
+            samples[body + i] = samples[body + i] * kept + closing * weight;
+        }
+    }
+}
+
+void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing& playing) const noexcept {
+    float* const channels[] = { output.left, output.right };
+    const double ratios[] = { playing.leftRatio, playing.rightRatio };
+    const float target = static_cast<float>(current);
+    float crossfade = state.crossfade;
+    for (int side : { 0, 1 }) {
+        crossfade = state.crossfade;
+        const double wanted = playing.frequencyHz / 2.0 * ratios[side] / sampleRate;
+        double& turns = state.turnsPerSample[side];
+        if (turns == 0.0) turns = wanted;
+        const double turnsStep = (wanted - turns) / n;
+        for (int i = 0; i < n; ++i) {
+            turns += turnsStep;
+            float sample = 0.0f;
+            for (size_t slot : { size_t(0), size_t(1) }) {
+                const float gain = slot == 1 ? crossfade : 1.0f - crossfade;
+                const int length = loops[slot].length;
+                if (gain == 0.0f || length == 0) continue;
+                double& position = state.position[slot][side];
+                const float* const samples = loops[slot].samples[static_cast<size_t>(side)].data();
+                const int index = static_cast<int>(position), next = index + 1 < length ? index + 1 : 0;
+                const float fraction = static_cast<float>(position - index);
+                sample += gain * ((1.0f - fraction) * samples[index] + fraction * samples[next]);
+                position += turns * length;
+                if (position >= length) position -= length;
+            }
+            channels[side][i] = sample;
+            crossfade = crossfade < target ? std::min(target, crossfade + playing.fadeStep)
+                                           : std::max(target, crossfade - playing.fadeStep);
+        }
+        turns = wanted;
+    }
+    state.crossfade = crossfade;
+}
+
+void LoopCapture::process(float* left, float* right, int n, const Playing& playing) noexcept {
+    StereoCopy output;
+    if (playing.triggerSample >= 0) {
+        FLUX_Trig(playing.frequencyHz, playing.triggerSample, 1.0f);
+        replay(player, output, n, playing);
+    } else if (playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
+        // Fresh sound enters the whole loop at once, also under the playing position. The slice fades from the loop as it
+        // was to the loop as it is, else there would be a step at the start of every slice.
+        StereoCopy before;
+        Player playedBefore = player;
+        replay(playedBefore, before, n, playing);
+        FLUX_Trig(playing.frequencyHz, 0, playing.renewal);
+        replay(player, output, n, playing);
+        for (int i = 0; i < n; ++i) {
+            const float share = static_cast<float>(i + 1) / static_cast<float>(n);
+            output.left[i] = before.left[i] + share * (output.left[i] - before.left[i]);
+            output.right[i] = before.right[i] + share * (output.right[i] - before.right[i]);
+        }
+    } else {
+        replay(player, output, n, playing);
+    }
+    std::copy_n(output.left, n, left);
+    std::copy_n(output.right, n, right);
+}
+
+}  // namespace tovex

@@ -1,0 +1,66 @@
+// Cuts short loops out of the sound that has just passed and replays them at a pitch of their own. A loop is two periods of
+// the wanted frequency long, so whatever comes in turns into a tone.
+#pragma once
+
+#include "engine/effects/mixing.h"
+
+#include <array>
+#include <vector>
+
+namespace tovex {
+
+class LoopCapture {
+public:
+    LoopCapture();
+
+    /// Starts empty: loops of another rate would sound at another pitch.
+    void set_Samplerate(double newSampleRate) noexcept;
+    /// Adds a slice to the history that loops are cut from. Samples that aren't finite count as silence.
+    void append(const float* left, const float* right, int n) noexcept;
+
+    struct Playing {
+        double frequencyHz = 0.0, leftRatio = 1.0, rightRatio = 1.0;
+        int triggerSample = -1;    // of the slice: cut a new loop there. -1 = none
+        float renewal = 0.0f;      // share of the loop that every slice without a trigger replaces by fresh sound
+        float fadeStep = 0.001f;   // of the crossfade to a new loop, per sample
+    };
+    /// Overwrites a slice with the loop.
+    void process(float* left, float* right, int n, const Playing& playing) noexcept;
+
+    /// Weight 1 cuts a new loop, which needs the last one to have faded in; less lets fresh sound into the current one.
+    void FLUX_Trig(double frequencyHz, int offset, float weight) noexcept;
+
+private:
+    static constexpr int historyLength = 65536, shortestLoop = 32;
+    static constexpr int searchSamples = 512, searchStep = 16;
+    // A loop, its seam of an eighth and the search must fit between the newest and the oldest sample.
+    static constexpr int longestLoop = (historyLength - searchSamples - maxSliceSamples) / 9 * 8;
+
+    using StereoLine = std::array<std::vector<float>, 2>;
+    struct Loop {
+        StereoLine samples;
+        int length = 0;  // 0 = nothing cut yet
+    };
+    struct Player {
+        double position[2][2] = {};     // of each loop and side, in samples
+        double turnsPerSample[2] = {};  // of each side; 0 = not playing yet
+        float crossfade = 0.0f;         // 0 = the first loop alone, 1 = the second
+    };
+
+    void replay(Player& player, StereoCopy& output, int n, const Playing& playing) const noexcept;
+    const float* recent(int side, int start) const noexcept;
+    int risingEdgeBefore(int start) const noexcept;
+
+    // Every sample stands twice, 65536 apart, so that any stretch can be read in one piece.
+    StereoLine history;
+    int writeIndex = 0;
+    std::array<Loop, 2> loops;
+    int current = 0;
+    Player player;
+    double sampleRate = 44100.0;
+};
+
+/// The name under which the Ring/Amp Mod effect keeps its own.
+using FLUX_for_ring = LoopCapture;
+
+}  // namespace tovex
