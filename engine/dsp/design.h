@@ -84,7 +84,7 @@ inline int fastFloor(float value) noexcept {
     return whole - (static_cast<float>(whole) > value ? 1 : 0);
 }
 
-/// 2^octaves within 0.2 % (3 cents), exact at whole octaves. Limited to 126 octaves each way; NaN gives the lowest
+/// 2^octaves within 0.35 % (6 cents), exact at whole octaves. Limited to 126 octaves each way; NaN gives the lowest
 /// value.
 inline float fastExp2(float octaves) noexcept {
     const float limited = std::max(-126.0f, std::min(octaves, 126.0f));

@@ -1,0 +1,64 @@
+#include "engine/dsp/filters.h"
+
+namespace kqv::dsp {
+namespace iir {
+
+void Biquad::process_block(float* dst, const float* src, int nbr_spl) noexcept {
+    Biquad local = *this;  // the compiler can't keep members in registers while it writes to floats
+    for (int i = 0; i < nbr_spl; ++i) dst[i] = local.process_sample(src[i]);
+    memory = local.memory;
+}
+
+void Biquad4Simd::set_coefs(int lane, const BiquadCoefs& c) noexcept {
+    const auto set = [lane](Float4& lanes, float value) { lanes = mergeLanes(lane, lane, Float4(value), lanes); };
+    set(coefs.b0, c.b0);
+    set(coefs.b1, c.b1);
+    set(coefs.b2, c.b2);
+    set(coefs.a1, c.a1);
+    set(coefs.a2, c.a2);
+}
+
+Biquad4Simd::Memory Biquad4Simd::Lanes::next(const Memory& last, Float4 x) const noexcept {
+    const auto& [y1, y2, x1, x2] = last;
+    return { b0 * x + b1 * x1 + b2 * x2 - a2 * y2 - a1 * y1, y1, x, x1 };
+}
+
+void Biquad4Simd::process_block_serial_immediate(float* dst, const float* src, int nbr_spl) noexcept {
+    runInSeries(memory, dst, src, nbr_spl,
+                [lanes = coefs](const Memory& last, Float4 input) { return lanes.next(last, input); });
+}
+
+void Biquad4Simd::process_block_2x2_latency(float* dst, const float* src, int nbr_frames) noexcept {
+    const Lanes lanes = coefs;
+    Memory now = memory;
+    for (int i = 0; i < 2 * nbr_frames; i += 2) {
+        now = lanes.next(now, pick<0, 1, 4, 5>({ src[i], src[i + 1], 0.0f, 0.0f }, now[0]));
+        alignas(16) float output[4];
+        now[0].store(output);
+        dst[i] = output[2];
+        dst[i + 1] = output[3];
+    }
+    memory = now;
+}
+
+}  // namespace iir
+
+namespace dyn {
+
+void LimiterRms::process_block(float* dst, const float* src, int nbr_spl) noexcept {
+    constexpr int pieceLength = 256;
+    float squares[pieceLength];  // followed first, so that the roots and divisions run several at a time
+    for (int start = 0; start < nbr_spl; start += pieceLength) {
+        const int length = std::min(pieceLength, nbr_spl - start);
+        float square = meanSquare;
+        for (int i = 0; i < length; ++i) {
+            const float x = src[start + i];
+            squares[i] = square += (x * x - square) * coef;
+        }
+        meanSquare = square;
+        for (int i = 0; i < length; ++i) dst[start + i] = limited(src[start + i], squares[i]);
+    }
+}
+
+}  // namespace dyn
+}  // namespace kqv::dsp

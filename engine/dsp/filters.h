@@ -1,0 +1,138 @@
+// Recursive filters that take ready coefficients; design.h makes them.
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "engine/dsp/design.h"
+#include "engine/dsp/simd.h"
+
+namespace kqv::dsp {
+namespace iir {
+
+/// One section of second order. It passes the signal until it gets coefficients.
+class Biquad {
+public:
+    /// Keeps the memory, so that a filter can be retuned while it sounds.
+    void set_coefs(const BiquadCoefs& c) noexcept { coefs = c; }
+    void clear_buffers() noexcept { memory = {}; }
+
+    float process_sample(float x) noexcept {
+        const float y =
+            coefs.b0 * x + coefs.b1 * memory.x1 + coefs.b2 * memory.x2 - coefs.a2 * memory.y2 - coefs.a1 * memory.y1;
+        memory = { x, memory.x1, y, memory.y1 };
+        return y;
+    }
+    /// `dst` may be `src`.
+    void process_block(float* dst, const float* src, int nbr_spl) noexcept;
+
+private:
+    struct Memory {
+        float x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    };
+    BiquadCoefs coefs;
+    Memory memory;
+};
+
+/// One section of first order. It passes the signal until it gets coefficients.
+class OnePole {
+public:
+    void set_coefs(const OnePoleCoefs& c) noexcept { coefs = c; }
+    void clear_buffers() noexcept { x1 = y1 = 0.0f; }
+
+    float process_sample(float x) noexcept {
+        y1 = coefs.b0 * x + coefs.b1 * x1 - coefs.a1 * y1;
+        x1 = x;
+        return y1;
+    }
+
+private:
+    OnePoleCoefs coefs;
+    float x1 = 0.0f, y1 = 0.0f;
+};
+
+/// Four biquads at the cost of one: all in series, or two in series for each of two channels.
+class Biquad4Simd {
+public:
+    void set_coefs(int lane, const BiquadCoefs& coefs) noexcept;
+    void clear_buffers() noexcept { memory = {}; }
+
+    /// Lane 0 first, each lane feeds the next. `dst` may be `src`.
+    void process_block_serial_immediate(float* dst, const float* src, int nbr_spl) noexcept;
+    /// Frames of two channels: one passes lanes 0 and 2, the other lanes 1 and 3. The output comes one frame late.
+    void process_block_2x2_latency(float* dst, const float* src, int nbr_frames) noexcept;
+
+private:
+    using Memory = std::array<Float4, 4>;  // last output, the one before, last input, the one before
+    struct Lanes {
+        Float4 b0{ 1.0f }, b1, b2, a1, a2;
+        Memory next(const Memory& last, Float4 input) const noexcept;
+    };
+    Lanes coefs;
+    Memory memory;
+};
+
+/// First-order all-pass sections in series, all with one coefficient: the heart of a phaser.
+class AllPass1pChain {
+public:
+    /// Takes the memory for up to `nbr_stages`, so that `set_length` can be called while the chain sounds.
+    void reserve(int nbr_stages) { memory.reserve(static_cast<std::size_t>(nbr_stages) + 1); }
+    /// New stages start silent, the others keep their sound. 0 stages pass the signal.
+    void set_length(int nbr_stages) { memory.resize(static_cast<std::size_t>(nbr_stages) + 1); }
+    int get_length() const noexcept { return static_cast<int>(memory.size()) - 1; }
+    void clear_buffers() noexcept { std::fill(memory.begin(), memory.end(), 0.0f); }
+
+    /// Last output of a stage, 0 .. length - 1, for feedback.
+    float get_stage_output(int stage) const noexcept { return memory[static_cast<std::size_t>(stage) + 1]; }
+    float process_sample(float x, float coef) noexcept {
+        float previousInput = memory[0];
+        memory[0] = x;
+        for (std::size_t i = 1; i < memory.size(); ++i) {
+            const float previousOutput = memory[i];
+            memory[i] = x = (x - previousOutput) * coef + previousInput;
+            previousInput = previousOutput;
+        }
+        return x;
+    }
+
+private:
+    std::vector<float> memory = { 0.0f };  // the chain's last input, then each stage's last output
+};
+
+}  // namespace iir
+
+namespace dyn {
+
+/// Holds the running level of a signal at or below a limit. Quieter signals pass untouched.
+class LimiterRms {
+public:
+    void set_sample_freq(double sample_freq) noexcept {
+        sampleRate = sample_freq;
+        coef = followerCoef(timeSeconds, sampleRate);
+    }
+    /// How long the level is measured.
+    void set_time(double seconds) noexcept {
+        timeSeconds = seconds;
+        coef = followerCoef(timeSeconds, sampleRate);
+    }
+    void set_level(float gain) noexcept { level = gain; }
+    void clear_buffers() noexcept { meanSquare = 0.0f; }
+
+    float process_sample(float x) noexcept {
+        meanSquare += (x * x - meanSquare) * coef;
+        return limited(x, meanSquare);
+    }
+    /// `dst` may be `src`.
+    void process_block(float* dst, const float* src, int nbr_spl) noexcept;
+
+private:
+    float limited(float x, float square) const noexcept {
+        return square > level * level ? x * level / std::sqrt(square) : x;
+    }
+
+    double sampleRate = 44100.0, timeSeconds = 0.001;
+    float coef = followerCoef(0.001, 44100.0), meanSquare = 0.0f, level = 1.0f;
+};
+
+}  // namespace dyn
+}  // namespace kqv::dsp
