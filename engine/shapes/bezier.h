@@ -2,6 +2,8 @@
 // whole process shares, and each reader remembers the place where it last looked.
 #pragma once
 
+#include <limits>
+
 namespace tovex {
 
 /// One piece of a drawn curve, from (x1, y1) to (x2, y2). Both inner points of the cubic lie at (cx, cy), which are
@@ -16,29 +18,34 @@ struct KELO_SHAPE_SEGMENT_Store {
 /// thread has a reader of its own. Copies start with an empty memo.
 class fast_Bezier {
 public:
-    /// The first reader of the process builds the table, which takes some 20 ms: never make one on the audio thread.
+    /// The first reader of the process builds the table, which takes milliseconds: never make one on the audio thread.
     fast_Bezier();
     fast_Bezier(const fast_Bezier& other) noexcept : table(other.table) {}
     fast_Bezier& operator=(const fast_Bezier&) noexcept { return *this; }
 
-    /// The curve's y at x; 0.5 outside the segment or for NaN, y2 on a jump.
+    /// The curve's y at x; 0.5 outside the segment or for NaN, y2 on a jump. [audio]
     float get_Y_01_from_X_01_DATA(float x, const KELO_SHAPE_SEGMENT_Store& segment) noexcept;
 
-    /// y as a fraction of a box that spans 0..1 both ways, at `position` 0..1 of its width.
-    float valueInBox(float position, float cx, float cy) noexcept;
+    /// The same as a fraction of the segment's height, for splitting a segment. Outside it, and for x = x2, the answer is y1.
+    float get_Y_01_from_X_01(const KELO_SHAPE_SEGMENT_Store& segment, float x) noexcept;
+
+    /// The same for the mouse: -1 outside the segment.
+    float get_Y_01_from_X_01_for_testing_mouse(const KELO_SHAPE_SEGMENT_Store& segment, float x) noexcept;
 
 private:
-    static constexpr int columns = 1024;
-    using Row = float[columns];
+    static constexpr int columnCount = 1024, controlSteps = 16;
+    using Curve = float[columnCount];
+    static const Curve* sharedTable();
 
+    float yInBox(float t, float cx, float cy) noexcept;
     void selectCurve(float cx, float cy) noexcept;
-    float blendedColumn(int column) const noexcept;
+    float blendedColumn(int k) const noexcept;
 
-    const Row* table;  // 16 x 16 rows, one for each pair of control values in steps of 1/15
-    float cx = -1.0f, cy = -1.0f;
-    float weights[4] = {};
-    const float* rows[4] = {};
-    int column = -1;
+    const Curve* table;  // one curve for each pair of control values in steps of 1/15
+    float memoCx = std::numeric_limits<float>::quiet_NaN(), memoCy = memoCx;  // NaN equals nothing: no memo yet
+    const Curve* nearest = nullptr;  // the curves around the control values: this one, its neighbour and the row after it
+    float fractionX = 0.0f, fractionY = 0.0f;
+    int column = -1;  // -1 = none
     float left = 0.0f, right = 0.0f;  // the curve at `column` and at the next one
 };
 

@@ -1,0 +1,188 @@
+#include "engine/shapes/sg.h"
+
+#include "engine/dsp/numeric.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace tovex {
+namespace {
+
+using Segment = KELO_SHAPE_SEGMENT_Store;
+
+/// Draws exactly `fewer`, but in as many segments as `more`: points are repeated where `more` has extra ones. Points that
+/// both shapes share stay paired, so that they rest while the rest of the curve moves.
+KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& more) {
+    const std::vector<ShapePoint> points = fewer.get_points_vector(), wanted = more.get_points_vector();
+    const int last = static_cast<int>(points.size()) - 1, lastWanted = static_cast<int>(wanted.size()) - 1;
+
+    constexpr int unknown = -1;
+    std::vector<int> source(wanted.size(), unknown);  // which point of `fewer` stands for each point of `more`
+    for (int i = 1; i < lastWanted; ++i) {
+        const auto same = std::find(points.begin(), points.end(), wanted[i]);
+        if (same != points.end()) source[i] = static_cast<int>(same - points.begin());
+    }
+    source[0] = 0;
+    source[lastWanted] = last;
+
+    for (int i = 1; i < lastWanted; ++i) {  // spreads what lies between two known points
+        if (source[i] != unknown) continue;
+        int known = i;
+        while (source[known] == unknown) ++known;
+        const int skipped = std::max(0, source[known] - source[i - 1] - 1);
+        const float step = static_cast<float>(skipped) / static_cast<float>(known - i);
+        for (float place = static_cast<float>(source[i - 1]); i < known; ++i) {
+            place += step;
+            source[i] = static_cast<int>(std::floor(place + 0.55f));
+        }
+    }
+
+    for (int i = 0; i < lastWanted;) {  // no point may be left out: a jump borrows repeated points from both sides
+        if (source[i + 1] - source[i] < 2) {
+            ++i;
+            continue;
+        }
+        int from = i, to = i + 1;
+        while (source[to] - source[from] > to - from) {
+            from = std::max(0, from - 1);
+            to = std::min(lastWanted, to + 1);
+        }
+        for (i = from; i < to; ++i) source[i + 1] = source[i] + 1;
+    }
+    std::sort(source.begin(), source.end());
+
+    KELO_SHAPE_Store result;
+    result.start = fewer.start;
+    result.speed = fewer.speed;
+    result.segments.reserve(more.segments.size());
+    for (int i = 0; i < lastWanted; ++i) {
+        const int from = std::min(source[i], last), to = std::min(source[i + 1], last);
+        Segment segment { points[from].x, points[from].y, 0.5f, 0.5f, points[to].x, points[to].y };
+        if (from != to) {
+            segment.cx = fewer.segments[from].cx;
+            segment.cy = fewer.segments[from].cy;
+        }
+        result.push_segment(segment);
+    }
+    return result;
+}
+
+/// Slow at both ends and quick in the middle, more so than a plain half cosine.
+float easedWeight(float t) noexcept {
+    const auto ease = [](float x) { return 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * x); };
+    const float once = ease(t);
+    return 0.55f * once + 0.45f * ease(once);
+}
+
+/// The handles are mixed where they stand, not as fractions: a box that changes its height would throw them about.
+Segment mixed(const Segment& a, const Segment& b, float weightOfB) noexcept {
+    const float weightOfA = 1.0f - weightOfB;
+    const auto mix = [=](float ofA, float ofB) { return weightOfA * ofA + weightOfB * ofB; };
+    Segment s { mix(a.x1, b.x1), mix(a.y1, b.y1), 0.0f, 0.0f, mix(a.x2, b.x2), mix(a.y2, b.y2) };
+    const float controlX = mix(a.x1 + a.cx * (a.x2 - a.x1), b.x1 + b.cx * (b.x2 - b.x1));
+    const float controlY = mix(a.y1 + a.cy * (a.y2 - a.y1), b.y1 + b.cy * (b.y2 - b.y1));
+    s.cx = controlValue(controlX, s.x1, s.x2);
+    s.cy = controlValue(controlY, s.y1, s.y2);
+    return s;
+}
+
+/// The curve of `sg` at its morph position, written into `target`, whose memory is used again.
+void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
+    const std::vector<KELO_SHAPE_Store>& shapes = sg.SG_LFO_SHAPE;
+    const int count = static_cast<int>(shapes.size());
+    const float position = clamp01(sg.get_morph_position()), distance = 1.0f / static_cast<float>(std::max(1, count - 1));
+    const int nearest = quantize_01(position, count);
+    const float nearestPosition = nearest == count - 1 ? 1.0f : static_cast<float>(nearest) * distance;
+    const bool isMixable = count > 1 && sg.SG_LFO_MORPH_START.size() + 1 == shapes.size();
+    if (count > 0 && (!isMixable || position == nearestPosition || sg.settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest)) {
+        target = shapes[nearest];
+        return;
+    }
+
+    auto memory = std::move(target.segments);
+    target = {};
+    target.segments = std::move(memory);
+    if (count == 0) {
+        target.segments.assign(1, Segment {});
+        return;
+    }
+    const int lower = position > nearestPosition ? nearest : nearest - 1;
+    const float t = clamp01((position - static_cast<float>(lower) * distance) / distance);
+    const float weight = sg.settings.SG_SHAPE_MORPH_MODE == MorphMode::eased ? easedWeight(t) : t;
+    const KELO_SHAPE_Store &a = sg.SG_LFO_MORPH_START[lower], &b = sg.SG_LFO_MORPH_END[lower];
+    target.start = (1.0f - weight) * a.start + weight * b.start;
+    target.speed = (1.0f - weight) * a.speed + weight * b.speed;
+    target.segments.resize(a.segments.size());
+    for (std::size_t i = 0; i < a.segments.size(); ++i) target.segments[i] = mixed(a.segments[i], b.segments[i], weight);
+}
+
+}  // namespace
+
+SG::SG() : SG_LFO_SHAPE { KELO_SHAPE_Store::diagonal() } {
+    bool ignored = false;
+    Update_SG_LFO_SHAPE_MORPHED(&ignored, true);
+}
+
+SG::SG(const SG& source) : settings(source.settings), SG_LFO_SHAPE(source.SG_LFO_SHAPE), to_delete(source.to_delete) {
+    Update_Morph();
+}
+
+void SG::Update_Morph() {
+    SG_LFO_MORPH_START.clear();
+    SG_LFO_MORPH_END.clear();
+    std::size_t mostSegments = 1;
+    for (std::size_t i = 0; i < SG_LFO_SHAPE.size(); ++i) {
+        const KELO_SHAPE_Store& shape = SG_LFO_SHAPE[i];
+        mostSegments = std::max(mostSegments, shape.segments.size());
+        if (i == 0) continue;
+        const KELO_SHAPE_Store& previous = SG_LFO_SHAPE[i - 1];
+        const auto fitted = [](const KELO_SHAPE_Store& wanted, const KELO_SHAPE_Store& other) {
+            return wanted.segments.size() < other.segments.size() ? matched(wanted, other) : wanted;
+        };
+        SG_LFO_MORPH_START.push_back(fitted(previous, shape));
+        SG_LFO_MORPH_END.push_back(fitted(shape, previous));
+    }
+    // The curve at the morph position is rebuilt on the audio thread: it takes all the memory it can need here.
+    SG_LFO_SHAPE_MORPHED.segments.reserve(mostSegments);
+    settings.fast_case = -1;
+    morph_dirty = true;
+}
+
+KELO_SHAPE_Store* SG::Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept {
+    const float position = get_morph_position();
+    const int count = static_cast<int>(SG_LFO_SHAPE.size());
+    if (morph_dirty || morph_cache_position != position || morph_cache_count != count) {
+        writeMorphMix(*this, SG_LFO_SHAPE_MORPHED);
+        SG_LFO_SHAPE_MORPHED.changed = 1.0f;
+        if (count > 0 && settings.SG_IS_CONNECTED_TO_MASTER && settings.SG_GUI_SHOWS_AS == 5) *changed = true;
+        morph_dirty = false;
+        morph_cache_position = position;
+        morph_cache_count = count;
+    }
+    if (force) *changed = true;
+    return &SG_LFO_SHAPE_MORPHED;
+}
+
+std::unique_ptr<KELO_SHAPE_Store> SG::get_Current_Morph_Mix() const {
+    auto shape = std::make_unique<KELO_SHAPE_Store>();
+    writeMorphMix(*this, *shape);
+    return shape;
+}
+
+std::unique_ptr<KELO_SHAPE_Store> SG::get_Current_Follow_Curve() const {
+    return std::make_unique<KELO_SHAPE_Store>(SG_LFO_SHAPE.empty() ? KELO_SHAPE_Store::diagonal() : SG_LFO_SHAPE.front());
+}
+
+void SG::set_morph_position(float position) noexcept {
+    for (SlotValues* values : { &settings.SGC_GUI_CURRENT_IN, &settings.SGC_GUI_CURRENT_OUT, &settings.SGC_GUI_FOLLOW_OUT })
+        (*values)[InputSlot::morph] = position;
+}
+
+void SG::delete_childs() noexcept {
+    SG_CHILDS.clear();
+    bottom_children.clear();
+    bottom_children_upstream.clear();
+}
+
+}  // namespace tovex

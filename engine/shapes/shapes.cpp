@@ -1,0 +1,171 @@
+#include "engine/shapes/shapes.h"
+
+#include "engine/dsp/numeric.h"
+#include "engine/shapes/editable_shape.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace tovex {
+namespace {
+
+using Segment = KELO_SHAPE_SEGMENT_Store;
+
+Segment mirrored(const Segment& s) noexcept {  // left to right: exactly the same curve, seen from behind
+    return { 1.0f - s.x2, s.y2, 1.0f - s.cx, 1.0f - s.cy, 1.0f - s.x1, s.y1 };
+}
+
+Segment blendedWithDiagonal(const Segment& s, float amount) noexcept {
+    const float rest = 1.0f - amount;
+    return { s.x1, rest * s.x1 + amount * s.y1, amount * s.cx + 0.5f * rest, amount * s.cy + 0.5f * rest,
+             s.x2, rest * s.x2 + amount * s.y2 };
+}
+
+}  // namespace
+
+KELO_SHAPE_Store::KELO_SHAPE_Store(const KELO_SHAPE* shape) {
+    if (shape != nullptr) update_from_SHAPE(shape);
+}
+
+KELO_SHAPE_Store KELO_SHAPE_Store::diagonal() {
+    KELO_SHAPE_Store shape;
+    shape.push_segment({});
+    return shape;
+}
+
+float KELO_SHAPE_Store::get_value_at_X_Position(float x, fast_Bezier* curves) noexcept {
+    if (segments.empty() || x != x) return 0.5f;
+    const int last = static_cast<int>(segments.size()) - 1;
+    if (x <= 0.0f) return lookup_hint = 0, segments.front().y1;
+    if (x >= 1.0f) return lookup_hint = last, segments.back().y2;
+
+    // A phase stays in its segment or moves on to the next one. A transfer curve is asked anywhere.
+    const auto holds = [&](int i) { return i >= 0 && i <= last && segments[i].x1 <= x && x < segments[i].x2; };
+    int index = lookup_hint;
+    if (!holds(index) && !holds(++index)) {
+        const auto after = std::upper_bound(segments.begin(), segments.end(), x,
+                                            [](float position, const Segment& s) { return position < s.x1; });
+        index = std::max(0, static_cast<int>(after - segments.begin()) - 1);
+        if (!(segments[index].x1 <= x && x <= segments[index].x2)) return 0.5f;
+    }
+    lookup_hint = index;
+    return curves->get_Y_01_from_X_01_DATA(x, segments[index]);
+}
+
+void KELO_SHAPE_Store::add_segment_abcdef(double a, double b, double c, double d, double e, double f) {
+    const auto x = [](double value) { return static_cast<float>(value / 64.0); };
+    const auto y = [](double value) { return static_cast<float>(value * 0.00001); };
+    push_segment({ x(a), y(b), y(c), y(d), x(e), y(f) });
+}
+
+void KELO_SHAPE_Store::copy_from_store(const KELO_SHAPE_Store* source) {
+    copy_from_store_keep_ELS(source);
+    eS = source->eS;
+}
+
+void KELO_SHAPE_Store::copy_from_store_keep_ELS(const KELO_SHAPE_Store* source) {
+    ShapeTraits::operator=(*source);
+    segments = source->segments;
+}
+
+void KELO_SHAPE_Store::update_to_SHAPE(KELO_SHAPE* shape) const {
+    if (shape == nullptr) return;
+    static_cast<ShapeTraits&>(*shape) = *this;
+    shape->segments = std::vector<KELO_SHAPE_SEGMENT>(segments.begin(), segments.end());
+}
+
+void KELO_SHAPE_Store::update_from_SHAPE(const KELO_SHAPE* shape) {
+    ShapeTraits::operator=(*shape);
+    segments.assign(shape->segments.begin(), shape->segments.end());
+}
+
+void KELO_SHAPE_Store::copy_to_short_remove_zero_points(KELO_SHAPE_Short* target) const {
+    static_cast<ShapeTraits&>(*target) = *this;
+    target->segments = segments;
+    std::erase_if(target->segments, [](const Segment& s) { return s.x1 == s.x2 && s.y1 == s.y2; });
+}
+
+void KELO_SHAPE_Store::copy_from_short(const KELO_SHAPE_Short* source) {
+    ShapeTraits::operator=(*source);
+    segments = source->segments;
+}
+
+void KELO_SHAPE_Store::function_FLIP_H() noexcept {
+    std::reverse(segments.begin(), segments.end());
+    for (Segment& segment : segments) segment = mirrored(segment);
+}
+
+std::vector<ShapePoint> KELO_SHAPE_Store::get_points_vector() const {
+    if (segments.empty()) return { {} };
+    std::vector<ShapePoint> points;
+    points.reserve(segments.size() + 1);
+    for (const Segment& segment : segments) points.push_back({ segment.x1, segment.y1 });
+    points.push_back({ segments.back().x2, segments.back().y2 });
+    return points;
+}
+
+KELO_SHAPE_Store blended(const KELO_SHAPE_Store& source, float amount) {
+    KELO_SHAPE_Store shape = source;
+    if (amount != 1.0f)
+        for (Segment& segment : shape.segments) segment = blendedWithDiagonal(segment, amount);
+    return shape;
+}
+
+KELO_SHAPE_Store folded(const KELO_SHAPE_Store& source, float blend) {
+    KELO_SHAPE_Store shape;
+    shape.segments.reserve(maxFoldedSegments);
+    foldInto(shape, source, blend);
+    return shape;
+}
+
+void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float blend) noexcept {
+    static_cast<ShapeTraits&>(target) = source;
+    target.eS = source.eS;
+    target.changed = source.changed;
+    target.display_in = source.display_in;
+    target.display_out = source.display_out;
+    target.display_speed = source.display_speed;
+    target.lookup_hint = 0;
+    target.segments.clear();
+
+    const float folds = std::clamp(finiteOr(source.speed, 1.0f), 1.0f, 64.0f);
+    const float copyWidth = 0.5f / folds;
+    const int copiesEachSide = static_cast<int>(std::ceil(folds));
+
+    // Detail that would need more segments than this is finer than the ear: a straight line from the lowest start to the
+    // highest end stands for it.
+    const auto count = static_cast<float>(source.segments.size());
+    const bool isTooFine = count * source.speed * 2.0f > 1024.0f || count > maxFoldedSegments / 2;
+    Segment line { 0.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f };
+    for (const Segment& s : source.segments) {
+        line.y1 = std::min(line.y1, s.y1);
+        line.y2 = std::max(line.y2, s.y2);
+    }
+    const Segment* drawn = isTooFine ? &line : source.segments.data();
+    const int drawnCount = isTooFine ? 1 : static_cast<int>(source.segments.size());
+
+    for (int copy = -copiesEachSide; copy < copiesEachSide; ++copy) {
+        const bool isMirrored = (copy & 1) != 0, isBelow = (copy & 2) != 0;  // drawn, mirrored, both below, and again
+        const float origin = 0.5f + static_cast<float>(copy) * copyWidth;
+        for (int i = 0; i < drawnCount; ++i) {
+            Segment s = drawn[isMirrored ? drawnCount - 1 - i : i];
+            if (blend < 1.0f) s = blendedWithDiagonal(s, blend);
+            if (isMirrored) s = mirrored(s);
+            const auto placeY = [&](float y) { return isBelow ? 0.5f * (1.0f - y) : 0.5f + 0.5f * y; };
+            s.y1 = placeY(s.y1);
+            s.y2 = placeY(s.y2);
+            s.x1 = origin + s.x1 * copyWidth;
+            s.x2 = origin + s.x2 * copyWidth;
+            if (s.x2 < 0.0f || s.x1 >= 1.0f) continue;
+            const float slope = (s.y2 - s.y1) / (s.x2 - s.x1);  // unused on a jump, which no edge cuts
+            if (s.x1 < 0.0f) s.y1 -= std::exchange(s.x1, 0.0f) * slope;
+            if (s.x2 > 1.0f) s.y2 -= (std::exchange(s.x2, 1.0f) - 1.0f) * slope;
+            target.segments.push_back(s);
+        }
+    }
+    if (target.segments.empty()) return;
+    target.segments.front().x1 = 0.0f;
+    target.segments.back().x2 = 1.0f;
+}
+
+}  // namespace tovex
