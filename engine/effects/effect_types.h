@@ -1,0 +1,67 @@
+// The catalogue: what can stand in a slot, and which controls it has. Slots, menus and presets walk these rows and name
+// no effect. A new effect is one row here, and one row for each of its parameters in effect_parameters.h.
+#pragma once
+
+#include "engine/effects/effect_object.h"
+
+#include <memory>
+#include <span>
+
+namespace juce {
+class String;
+}
+
+namespace tovex {
+
+struct SG_Settings;
+
+enum class Role { none, on, dryWet };
+
+struct EffectParameter {
+    const char* name;
+    int look;  // SG_GUI_SHOWS_AS
+    int unit;  // of the value text
+    float initial;
+    Role role = Role::none;
+};
+
+/// How the controls stand in the effect's panel. All have their On switch at the left edge and Dry/Wet at the right.
+enum class KnobLayout {
+    singleRow,
+    compact,  // one column further from the On switch
+    twoRow,   // pairs of parameters above each other
+    fourRow,
+};
+
+/// When a slot counts as sounding. The parameters of a slot that doesn't are not computed.
+enum class Activity {
+    ofEffect,  // asks the effect; without one it never sounds
+    onSwitch,  // reads the parameter with the role `on`
+    always,
+};
+
+struct EffectType {
+    int type;  // in structures and presets, so it never changes
+    const char* name;
+    std::span<const EffectParameter> parameters;
+    KnobLayout layout;
+    float columns;
+    std::unique_ptr<EffectObject> (*make)(double sampleRate) = nullptr;  // without one, the slot passes its sound on
+    Activity activity = Activity::ofEffect;
+    std::span<const float> pairShifts = {};  // moves the pairs of a twoRow panel into groups, in 0.0777 columns
+};
+
+/// The types that an effect can be chosen from, in the order of the menu.
+std::span<const EffectType> effectTypes() noexcept;
+
+/// The row of a type. Types 21..59 are reserved and share a row without an effect; null outside 0..91.
+const EffectType* findEffectType(int type) noexcept;
+
+/// Appends the name of a type, nothing outside 0..91.
+void _GET_FX_NAME(juce::String& text, int type);
+
+/// Gives a generator what the type says of its parameter `index`: name, look, unit, initial value and place. An index
+/// that the type doesn't have changes nothing.
+void describeParameter(SG_Settings& settings, int type, int index) noexcept;
+
+}  // namespace tovex

@@ -1,0 +1,105 @@
+#include "engine/effects/engine_fx.h"
+
+#include "engine/effects/effect_types.h"
+#include "engine/shapes/modulation_tree.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+
+namespace tovex {
+
+Engine_FX::Engine_FX(const juce::XmlElement* element, double sampleRate, int hostBlock, bool compactKeys) {
+    const auto read = [&](const char* longKey, const char* compactKey) {
+        return element != nullptr ? element->getIntAttribute(compactKeys ? compactKey : longKey) : 0;
+    };
+    id.ID_RK = read("ID_RK", "A");
+    id.ID_FX = read("ID_FX", "C");
+    type = read("ID_SG", "D");  // a slot's element keeps its type where others keep their index
+    row = findEffectType(type);
+
+    const int count = row != nullptr ? static_cast<int>(row->parameters.size()) : 0;
+    for (int i = 0; i < count; ++i) {
+        auto parameter = std::make_unique<SG>();
+        describeParameter(parameter->settings, type, i);
+        if (const auto* stored = element != nullptr ? element->getChildByName("SG" + juce::String(i)) : nullptr) {
+            parameter->load_XML_this(stored, compactKeys);
+            parameter->settings.SG_PENCIL_MODE = PencilMode::point;
+        }
+        // The slot knows its parameters' addresses. A wrong one in the element would let another slot, or a modulator,
+        // decide whether this parameter is computed.
+        static_cast<SG_ID&>(parameter->settings) = { id.ID_RK, id.ID_LV, id.ID_FX, i };
+        params.push_back(std::move(parameter));
+    }
+    processors.resize(params.size());
+    pairs.resize(params.size());
+    sources.resize(params.size());
+
+    sample_rate = usableRate(sampleRate);
+    host_block = hostBlock;
+    if (row != nullptr && row->make != nullptr) effect = row->make(sample_rate);
+}
+
+Engine_FX::~Engine_FX() = default;
+
+double Engine_FX::usableRate(double sampleRate) noexcept {
+    return sampleRate >= 2000.0 ? sampleRate : 44100.0;  // hosts may ask before they know their rate
+}
+
+void Engine_FX::prepareToPlay(double sampleRate, int internalBlock, int hostBlock) {
+    if (usableRate(sampleRate) != sample_rate || hostBlock != host_block) {
+        sample_rate = usableRate(sampleRate);
+        host_block = hostBlock;
+        if (effect != nullptr) effect->set_Samplerate(sample_rate);
+    }
+    internal_block = internalBlock;
+    for (const auto& parameter : params) {
+        parameter->settings.sample_rate = sample_rate;
+        parameter->settings.block_size = internalBlock;
+    }
+}
+
+void Engine_FX::SG_Process_Construct_LEVEL_FX(ModulationTree& tree) {
+    for (std::size_t i = 0; i < params.size(); ++i) {
+        processors[i] = tree.addRoot(params[i].get());
+        pairs[i].v = processors[i]->out;
+    }
+    sourcesKnown = false;
+}
+
+void Engine_FX::findSources() noexcept {
+    for (std::size_t i = 0; i < params.size(); ++i)
+        sources[i] = processors[i]->upstream != nullptr ? processors[i]->upstream->sg : nullptr;
+    sourcesKnown = true;
+}
+
+void Engine_FX::process(SliceAudio& audio) noexcept {
+    const bool ready = internal_block >= 0 && !processors.empty() && processors.front() != nullptr;
+    if (effect == nullptr || !ready || audio.left == nullptr) return;
+    if (!sourcesKnown) findSources();  // the tree links its nodes after the slots have added theirs
+    for (std::size_t i = 0; i < pairs.size(); ++i) pairs[i].per_sample = processors[i]->out_per_sample;
+
+    audio.compute_waveforms = compute_waveforms;
+    effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
+
+    // One bad sample would stay in the effect's feedback for good, and in everything behind it.
+    if (allFinite(audio.left, audio.n) && allFinite(audio.right, audio.n)) return;
+    std::fill_n(audio.left, audio.n, 0.0f);
+    std::fill_n(audio.right, audio.n, 0.0f);
+    effect->reinitialise();
+}
+
+void Engine_FX::Clear_Buffers() noexcept {
+    if (effect != nullptr) effect->Clear_Buffers();
+}
+
+bool Engine_FX::get_is_active() const noexcept {
+    if (row == nullptr || row->activity == Activity::always) return true;
+    if (row->activity == Activity::ofEffect) return effect != nullptr && effect->is_active();
+    const auto isOnSwitch = [](const EffectParameter& parameter) { return parameter.role == Role::on; };
+    const auto index = std::ranges::find_if(row->parameters, isOnSwitch) - row->parameters.begin();
+    const SG_Processor* onSwitch = processors[static_cast<std::size_t>(index)];
+    return onSwitch != nullptr && onSwitch->out[0] > 0.5f;
+}
+
+}  // namespace tovex
