@@ -3,7 +3,9 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
 
 #if defined(__SSE__) || defined(_M_X64)
 #include <immintrin.h>
@@ -33,12 +35,12 @@ inline Real clamp01(Real value) noexcept {
     return value > Real(0) ? std::min(value, Real(1)) : Real(0);
 }
 
-/// True when every sample is finite. A sum of products with zero is NaN as soon as one of them isn't, which lets the
-/// compiler test eight samples at a time.
+/// True when every sample is finite. Only NaN and infinities have an exponent of all ones, which one more carries into the
+/// sign bit: integer steps, so the compiler tests several samples at a time.
 inline bool allFinite(const float* samples, int count) noexcept {
-    float sum = 0.0f;
-    for (int i = 0; i < count; ++i) sum += samples[i] * 0.0f;
-    return sum == 0.0f;
+    std::uint32_t carried = 0;
+    for (int i = 0; i < count; ++i) carried |= (std::bit_cast<std::uint32_t>(samples[i]) & 0x7f800000u) + 0x00800000u;
+    return carried >> 31 == 0;
 }
 
 /// Flushes denormals to zero while it lives. Each thread that processes audio holds one: a decaying filter would otherwise
