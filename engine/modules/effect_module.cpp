@@ -6,14 +6,14 @@
 namespace kqv::pi {
 
 ModuleDesc::ModuleDesc(const ModuleSpec& moduleSpec)
-    : spec(moduleSpec), descriptors(static_cast<int>(moduleSpec.parameters.size())) {
-    for (std::size_t i = 0; i < spec.parameters.size(); ++i)
-        descriptors.set_desc(static_cast<int>(i), param::makeParam(spec.parameters[i]));
+    : identity(moduleSpec), descriptors(static_cast<int>(moduleSpec.parameters.size())) {
+    for (std::size_t i = 0; i < identity.parameters.size(); ++i)
+        descriptors.set_desc(static_cast<int>(i), param::makeParam(identity.parameters[i]));
 }
 
 piapi::ModuleInfo ModuleDesc::do_get_info() const {
-    piapi::ModuleInfo info{ spec.unique_id, spec.name_list, {}, spec.mode_hint };
-    for (std::string_view rest = spec.tag_list; !rest.empty();) {
+    piapi::ModuleInfo info{ identity.unique_id, identity.name_list, {}, identity.mode_hint };
+    for (std::string_view rest = identity.tag_list; !rest.empty();) {
         const std::size_t end = std::min(rest.find('\n'), rest.size());
         info.tag_list.emplace_back(rest.substr(0, end));
         rest.remove_prefix(std::min(end + 1, rest.size()));
@@ -22,7 +22,7 @@ piapi::ModuleInfo ModuleDesc::do_get_info() const {
 }
 
 void ModuleDesc::do_get_nbr_io(int& nbr_in, int& nbr_out, int& nbr_sig) const {
-    nbr_in = spec.inputs;
+    nbr_in = identity.inputs;
     nbr_out = 1;
     nbr_sig = 0;
 }

@@ -47,7 +47,7 @@ protected:
     }
 
 private:
-    const ModuleSpec& spec;
+    const ModuleSpec& identity;
     ParamDescSet descriptors;
 };
 

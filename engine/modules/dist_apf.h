@@ -1,0 +1,56 @@
+// All-pass distortion: an all-pass filter whose break frequency follows the signal, up to 21.5 kHz in its peaks and
+// down to 500 Hz in its troughs. The level stays, the phase swings: a soft, hollow kind of drive.
+#pragma once
+
+#include "engine/dsp/halfband.h"
+#include "engine/modules/effect_module.h"
+
+#include <array>
+#include <vector>
+
+namespace kqv::pi::distapf {
+
+class DistApfDesc final : public ModuleDesc {
+public:
+    DistApfDesc();
+};
+
+class DistApf final : public EffectModule {
+public:
+    explicit DistApf(piapi::HostInterface& newHost);
+
+private:
+    /// The filter at the host's rate, or at four times that rate.
+    struct Path {
+        struct Channel {
+            float control = 0.0f, x1 = 0.0f, y1 = 0.0f;
+            void process(float* samples, int count, float gainStart, float gainEnd, const Path& path) noexcept;
+        };
+
+        void tune(double rate, double slewRateHz) noexcept;
+        void clear() noexcept { channels = {}; }
+
+        float slope = 0.0f, offset = 0.0f;  // from the control to pi * (break frequency / rate - 1/4)
+        float slewStep = 0.0f;              // largest change of the control from sample to sample
+        std::array<Channel, 2> channels;
+    };
+
+    void prepare(double newSampleRate, int maxBlockLength) override;
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override;
+    void process(const Block& block) noexcept override;
+
+    void processPlain(const Block& block, float* const* out) noexcept;
+    void processOversampled(const Block& block, float* const* out) noexcept;
+
+    double sampleRate = 44100.0;
+    float gain = 1.0f, lastGain = 1.0f;
+    bool isOversampling = false;
+    float oversampledShare = 0.0f;  // a change of the mode fades from one path to the other
+    Path plain, oversampled;
+    dsp::iir::Upsampler4xSimd<3, 8> upsampler;
+    dsp::iir::Downsampler4xSimd<3, 8> downsampler;
+    std::array<std::vector<float>, 2> fastSamples, fadeSamples;
+};
+
+}  // namespace kqv::pi::distapf
