@@ -19,19 +19,19 @@ public:
 
     /// The node of an effect parameter; the effect slot reads its block. Call link() after the last one.
     SG_Processor* addRoot(SG* parameter);
-    /// Finds what feeds every root, and what feeds that. `level_colour` holds 512 colour indices.
-    /// A generator that feeds itself, directly or through others, loses the link that closes the circle.
-    void link(const std::vector<SG*>& generators, std::span<const int> level_colour);
+    /// Finds what feeds every root, and what feeds that. `level_colour` holds the colour index of each level; `edited` is the
+    /// generator whose slots are being edited, if any. A link through which a generator would feed itself is left out.
+    void link(std::span<const std::unique_ptr<SG>> generators, std::span<const int> level_colour, const SG_ID& edited);
 
     /// One pass over all nodes, needed after anything has changed. [audio]
     void prepare(const SlicePrep& prep) noexcept;
     /// Computes one slice; every root's block is then valid. [audio]
     void process(const SliceRun& run) noexcept;
 
-    /// While the shape editor is open on a generator, the stored values of its slots can be edited: each slot that nothing
-    /// feeds reads its constant, PROCESSOR_SGS[slot]. [audio]
+    /// Opens the slots of a generator for editing: each slot that nothing feeds reads its constant, PROCESSOR_SGS[slot],
+    /// which starts at the stored value. [audio]
     void SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept;
-    /// Closes the slots of the generator and keeps their values. [audio]
+    /// Closes them. The generator keeps the values. [audio]
     void SG_Process_Restore_Value_From_Fake(const SG_ID& id) noexcept;
 
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_ROOTS;  // in the order of addRoot
@@ -40,8 +40,13 @@ public:
     std::array<SG_Processor*, InputSlot::count> PROCESSOR_SGS {};  // the edited generator's constants, null when none is open
 
 private:
+    class Linker;
+
+    void provideDelayMemory();
+
     fast_Bezier* curves;
     std::array<SG_Processor, InputSlot::count> constants;
+    std::vector<std::unique_ptr<float[]>> delayStore;  // of the value operation that delays
 };
 
 }  // namespace tovex

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -54,14 +55,12 @@ struct SlicePrep {
     bool restart = false;        // one of the four bursts after a preset load: read the value operations again
     double sample_rate = 44100.0;
     double bar_seconds = 2.0;
-    const std::vector<bool>* active_effects = nullptr;  // by effect slot
-    bool active_changed = false;
+    const std::vector<bool>* active_effects = nullptr;  // by effect slot: the effect sounds
 };
 
 /// What goes through the whole tree while one slice is computed.
 struct SliceRun {
     const TransportInfo* info = nullptr;  // position at the slice's first sample
-    const std::vector<SG*>* generators = nullptr;
     const float *left = nullptr, *right = nullptr;  // the slice's sound, n samples
     int* triggers = nullptr;                        // [67] bits of each sample, [66] all bits of the slice. Nodes only set bits
     int n = 0;                                      // 1..64
@@ -95,8 +94,11 @@ public:
     double SYNC_Translate_01_to_Real_Second(float value, int sync) const noexcept;
     float SYNC_Translate_Real_Second_to_01(double seconds, int sync) const noexcept;
 
-    /// Gives a constant its value, wherever readers look for it.
+    /// Moves the input slot that this constant stands for, in the generator's settings too. [audio]
     void set_constant(float value) noexcept;
+
+    /// Takes the constants over from the settings. [audio]
+    void readConstants() noexcept;
 
     /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing does.
     const SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
@@ -105,7 +107,8 @@ public:
     SG* sg = nullptr;
     fast_Bezier* bezier = nullptr;
     SG_Processor* upstream = nullptr;  // feeds the main input
-    SG_Processor* owner = nullptr;     // the node that was linked to this one last
+    SG_Processor* owner = nullptr;     // the node that was linked to this one last; a constant's generator
+    const SG* follow_target = nullptr;  // the generator whose final value is shown beside this one's position
     std::array<SG_Processor*, InputSlot::count> slot_node {};
     std::array<SG_Processor*, InputSlot::count> fake_node {};  // set while the slots of this generator are edited
     std::array<bool, InputSlot::count> use_fake {};            // nothing feeds the slot, so its constant counts
@@ -119,9 +122,10 @@ public:
     // The same of the sample that is being computed.
     float sample_in = 0.0f, sample_target = 0.0f, smoothed = 0.0f;
 
-    bool needs_process = true, done_this_slice = false, first_run = true;
+    bool needs_process = true, done_this_slice = false;
+    std::size_t order_index = 0;  // in the list of the last preparation that reached this node
     int proc_selector = -1;  // value operation 0..47, -1 = read the slot again
-    int sync_index = -1;
+    float effective_rate = 0.0f;  // the Rate slot, translated from the sync type of whoever feeds it
     SlotValues last_slot_value = filledSlots(-1.0f);
     double sample_rate = 44100.0;
     bool last_read_ahead = false;
@@ -130,7 +134,8 @@ public:
     // LFO.
     float last_phase = 1.0f, last_speed = 1.0f;
     int last_segment = -1, last_grid_step = -1, last_tick = -1;
-    int pending_trigs = 0, resync_counter = 0;
+    int resync_counter = 0;                  // samples since the phase was last taken from the song
+    double next_ppq = -std::numeric_limits<double>::infinity();  // where the song should stand at the next slice
 
     // Rise, fall and inertia: largest steps per sample.
     float rise_step = 1.0f, fall_step = 1.0f, inertia = 1.0f, velocity = 0.0f;
@@ -162,14 +167,19 @@ private:
 
     // The stages of a slice, in this order. `editing` = the shape editor is open on this generator.
     bool processSlots(const SliceRun& run) noexcept;  // computes the slot nodes; returns `editing`
-    void followRateAndSync(const SliceRun& run, bool editing) noexcept;
-    void selectValueOperation() noexcept;
+    void followRateAndSync(const SliceRun& run) noexcept;
     void followInput(const SliceRun& run, bool editing) noexcept;  // SgMode::follow: the shape applied to the input
-    bool runLfo(const SliceRun& run, bool editing) noexcept;       // false: frozen, and nothing follows in this slice
+    void runLfo(const SliceRun& run, bool editing) noexcept;
     void runEnvelope(const SliceRun& run) noexcept;
     void copyUpstream() noexcept;
     void processValueStages(const SliceRun& run) noexcept;  // value operation, range and offset
     void reportToEditor(const SliceRun& run) noexcept;      // when the editor is open on this generator
+
+    int valueOperation() const noexcept;  // that the Proc slot asks for
+    void listChildren() noexcept;
+    void alignWithSong(const SliceRun& run) noexcept;
+    void reportTriggers(const SliceRun& run, int sample, double phase) noexcept;
+    void recordTrail(const SliceRun& run, float previousPosition) noexcept;
 };
 
 }  // namespace tovex

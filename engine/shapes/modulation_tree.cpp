@@ -1,0 +1,140 @@
+#include "engine/shapes/modulation_tree.h"
+
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace tovex {
+namespace {
+
+struct HashOfAddress {
+    std::size_t operator()(const SG_ID& id) const noexcept {
+        std::size_t hash = 0;
+        for (int part : { id.ID_RK, id.ID_LV, id.ID_FX, id.ID_SG }) hash = hash * 1000003u + static_cast<std::size_t>(part);
+        return hash;
+    }
+};
+
+/// Looked up here once, because the audio thread touches no text.
+void readLabelTags(SG_Settings& settings) {
+    const auto label = juce::String::fromUTF8(settings.SG_FINAL_LABEL);
+    settings.islfe_flag = label.contains(juce::translate(":ISLFE:"));
+    settings.read_ahead_label = label.contains(juce::translate(":READAHEAD:"));
+}
+
+}  // namespace
+
+/// Walks from the roots to everything that feeds them. Each generator gets one node, however many it feeds.
+class ModulationTree::Linker {
+public:
+    Linker(ModulationTree& owner, std::span<const std::unique_ptr<SG>> generators, std::span<const int> colours)
+        : tree(owner), levelColour(colours) {
+        for (const auto& generator : generators) byAddress.try_emplace(generator->settings, generator.get());
+    }
+
+    void linkBelow(SG_Processor& node) {
+        SG_Settings& settings = node.sg->settings;
+        readLabelTags(settings);
+        node.follow_target = find({ 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG });
+
+        if (settings.CONNECTED_TO_PARENT_SG != -1) {
+            node.upstream = feeding(node, { settings.ID_RK, settings.CONNECTED_TO_PARENT_LV, 0, settings.CONNECTED_TO_PARENT_SG });
+            if (node.upstream != nullptr) settings.resync = true;
+        }
+        if (settings.ID_LV < 0) return;  // effect parameters have no slots
+        for (std::size_t slot = 0; slot < InputSlot::count; ++slot)
+            if (settings.SGC_P[slot] != -1)
+                node.slot_node[slot] = feeding(node, { settings.ID_RK, settings.ID_LV, settings.ID_FX, settings.SGC_P[slot] });
+    }
+
+private:
+    struct Known {
+        SG_Processor* node = nullptr;
+        bool isComplete = false;  // false while the walk is still below it
+    };
+
+    SG* find(const SG_ID& address) const {
+        const auto found = byAddress.find(address);
+        return found == byAddress.end() ? nullptr : found->second;
+    }
+
+    SG_Processor* feeding(SG_Processor& reader, const SG_ID& address) {
+        SG* const source = find(address);
+        if (source == nullptr || source == reader.sg) return nullptr;
+        Known& known = nodes[source];
+        if (known.node == nullptr) {
+            known.node = tree.SG_PROC_CHAIN.emplace_back(std::make_unique<SG_Processor>(source, tree.curves)).get();
+            linkBelow(*known.node);
+            known.isComplete = true;
+        } else if (!known.isComplete) {
+            return nullptr;  // the reader feeds this generator already
+        }
+        known.node->owner = &reader;
+        takeLevelColour(reader.sg->settings);
+        return known.node;
+    }
+
+    void takeLevelColour(SG_Settings& settings) const {
+        const int level = settings.CONNECTED_TO_PARENT_SG != -1 ? settings.CONNECTED_TO_PARENT_LV : settings.ID_LV;
+        const bool isKnown = level >= 0 && static_cast<std::size_t>(level) < levelColour.size();
+        settings.SG_COLOR_DEFAULT = isKnown ? levelColour[static_cast<std::size_t>(level)] : 0;
+    }
+
+    ModulationTree& tree;
+    std::span<const int> levelColour;
+    std::unordered_map<SG_ID, SG*, HashOfAddress> byAddress;  // the first of each address
+    std::unordered_map<const SG*, Known> nodes;
+};
+
+ModulationTree::ModulationTree(fast_Bezier* curvesOfAudioThread) : curves(curvesOfAudioThread) {}
+ModulationTree::~ModulationTree() = default;
+
+SG_Processor* ModulationTree::addRoot(SG* parameter) {
+    return SG_PROC_ROOTS.emplace_back(std::make_unique<SG_Processor>(parameter, curves)).get();
+}
+
+void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::span<const int> level_colour, const SG_ID& edited) {
+    PROCESSOR_SGS.fill(nullptr);
+    SG_PROC_CHAIN.clear();
+    Linker linker(*this, generators, level_colour);
+    for (auto& root : SG_PROC_ROOTS) linker.linkBelow(*root);
+    SG_PROC_ORDER.clear();
+    SG_PROC_ORDER.reserve(SG_PROC_ROOTS.size() + SG_PROC_CHAIN.size());
+    SG_Process_Store_Value_To_Fake(edited);
+}
+
+void ModulationTree::prepare(const SlicePrep& prep) noexcept {
+    SG_PROC_ORDER.clear();
+    for (auto& root : SG_PROC_ROOTS) root->SG_Process_node_Pre_Process_Init(SG_PROC_ORDER, prep);
+}
+
+void ModulationTree::process(const SliceRun& run) noexcept {
+    for (SG_Processor* node : SG_PROC_ORDER) node->done_this_slice = false;
+    for (auto& root : SG_PROC_ROOTS) root->SG_Process_node_Process(run);
+}
+
+void ModulationTree::SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept {
+    for (auto& node : SG_PROC_CHAIN) {
+        const SG_Settings& settings = node->sg->settings;
+        if (settings.ID_RK != id.ID_RK || settings.ID_LV != id.ID_LV || settings.ID_SG != id.ID_SG) continue;
+        for (std::size_t slot = 0; slot < constants.size(); ++slot) {
+            constants[slot].owner = node.get();
+            PROCESSOR_SGS[slot] = node->fake_node[slot] = &constants[slot];
+            node->use_fake[slot] = node->slot_node[slot] == nullptr;
+        }
+        node->readConstants();
+        return;
+    }
+}
+
+void ModulationTree::SG_Process_Restore_Value_From_Fake(const SG_ID&) noexcept {
+    if (PROCESSOR_SGS[0] == nullptr) return;
+    SG_Processor& node = *PROCESSOR_SGS[0]->owner;
+    node.fake_node.fill(nullptr);
+    node.use_fake.fill(false);
+    PROCESSOR_SGS.fill(nullptr);
+}
+
+}  // namespace tovex

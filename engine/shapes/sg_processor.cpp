@@ -1,0 +1,92 @@
+#include "engine/shapes/sg_processor.h"
+
+#include "engine/dsp/numeric.h"
+#include "engine/dsp/rc_envelope.h"
+#include "engine/shapes/sync_rates.h"
+
+namespace tovex {
+
+SG_Processor::SG_Processor() = default;
+SG_Processor::~SG_Processor() = default;
+
+SG_Processor::SG_Processor(SG* generator, fast_Bezier* curves) : sg(generator), bezier(curves) {
+    const SG_Settings& settings = sg->settings;
+    if (settings.ID_LV >= 0) env = std::make_unique<kqv::dsp::ctrl::env::AdsrRc>();  // any modulator can become an envelope
+    if (settings.SG_MODE == SgMode::lfo) return;                                     // starts at 0
+    value_in = sample_in = out[0] = settings.SG_GUI_POS_CURRENT_IN;
+    value_out = sample_target = settings.SG_GUI_POS_CURRENT_OUT;
+    value_follow = smoothed = settings.SG_GUI_POS_FOLLOW_OUT;
+}
+
+double SG_Processor::SYNC_Translate_01_to_Real_Second(float value, int sync) const noexcept {
+    return periodOfRate(value, sync, sg->settings.SG_SYNC_BAR_IN_SECOND);
+}
+
+float SG_Processor::SYNC_Translate_Real_Second_to_01(double seconds, int sync) const noexcept {
+    return rateOfPeriod(seconds, sync, sg->settings.SG_SYNC_BAR_IN_SECOND);
+}
+
+void SG_Processor::set_constant(float value) noexcept {
+    value_in = value_out = value_follow = out[0] = clamp01(value);
+    if (owner == nullptr) return;
+    SG_Settings& settings = owner->sg->settings;
+    for (std::size_t slot = 0; slot < owner->fake_node.size(); ++slot)
+        if (owner->fake_node[slot] == this)
+            settings.SGC_GUI_CURRENT_IN[slot] = settings.SGC_GUI_CURRENT_OUT[slot] = settings.SGC_GUI_FOLLOW_OUT[slot] = value_in;
+}
+
+/// Presets and the choice of a shape move the slots of an edited generator too, through its settings.
+void SG_Processor::readConstants() noexcept {
+    for (std::size_t slot = 0; slot < fake_node.size(); ++slot)
+        if (use_fake[slot]) fake_node[slot]->set_constant(sg->settings.SGC_GUI_CURRENT_IN[slot]);
+}
+
+void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
+    if (sg == nullptr) return;
+    SG_Settings& settings = sg->settings;
+
+    const bool isPlainParameter = settings.ID_LV < 0 && upstream == nullptr && settings.SG_MODE == SgMode::follow;
+    if (isPlainParameter) {  // most parameters: their knob's value, at once
+        value_in = value_out = value_follow = out[0] = clamp01(settings.SG_GUI_POS_CURRENT_IN);
+        out_per_sample = 0;
+        return;
+    }
+
+    needs_process = needs_process || settings.force_process;
+    if (!needs_process || done_this_slice) return;
+    done_this_slice = true;
+
+    if (run.read_ahead != last_read_ahead) last_slot_value[InputSlot::up] = -1.0f;  // asks the LFO above again
+    last_read_ahead = run.read_ahead;
+    for (float* value : { &sample_in, &sample_target, &smoothed, &value_in, &value_out, &value_follow }) *value = clamp01(*value);
+
+    if (upstream != nullptr) upstream->SG_Process_node_Process(run);
+    if (run.forced) settings.value_updated = settings.curve_changed = true;
+    if (fake_node[0] != nullptr) readConstants();
+    const bool editing = processSlots(run);
+    followRateAndSync(run);
+    if (proc_selector == -1) proc_selector = valueOperation();
+
+    switch (settings.SG_MODE) {
+        case SgMode::follow: followInput(run, editing); break;
+        case SgMode::lfo: runLfo(run, editing); break;
+        case SgMode::env: runEnvelope(run); break;
+        case SgMode::wave: copyUpstream(); break;
+        default: break;  // the other kinds hold their value
+    }
+    if (settings.ID_LV >= 0) processValueStages(run);
+}
+
+int SG_Processor::valueOperation() const noexcept {
+    const SG_Processor* const input = slotInput(InputSlot::process);
+    return quantize_01(input != nullptr ? input->value_follow : sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::process], 48);
+}
+
+void SG_Processor::reportToEditor(const SliceRun& run) noexcept {
+    run.editor->edited_in = value_in;
+    run.editor->edited_out = value_out;
+    run.editor->edited_follow = value_follow;
+    run.editor->updated = true;
+}
+
+}  // namespace tovex

@@ -1,0 +1,68 @@
+#include "engine/dsp/rc_envelope.h"
+#include "engine/shapes/fast_path.h"
+#include "engine/shapes/sg_processor.h"
+
+namespace tovex {
+namespace {
+
+/// Value operations whose result moves while all inputs rest: live sound, chance, the transport, and held values.
+constexpr bool movesByItself(int operation) {
+    constexpr int those[] = { 10, 11, 12, 13, 17, 23, 25, 27, 36, 38 };
+    for (int each : those)
+        if (each == operation) return true;
+    return false;
+}
+
+}  // namespace
+
+bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared, const SlicePrep& prep) noexcept {
+    if (order_index < prepared.size() && prepared[order_index] == this) return needs_process;  // reached before in this pass
+    order_index = prepared.size();
+    prepared.push_back(this);
+
+    SG_Settings& settings = sg->settings;
+    if (prep.restart) proc_selector = children_count = -1;
+    if (prep.sample_rate > 2000.0 && prep.sample_rate != sample_rate) {
+        sample_rate = prep.sample_rate;
+        if (env != nullptr) env->set_sample_freq(static_cast<float>(sample_rate));
+    }
+    if (prep.tempo_changed || prep.restart) settings.resync = true;
+
+    // An effect that doesn't sound needs no modulation, except of its On switch, which could never wake it again.
+    const bool isParameter = settings.ID_LV == -1 && settings.ID_FX >= 0;
+    const auto slot = static_cast<std::size_t>(settings.ID_FX);
+    if (isParameter && !prep.forced && !settings.fx_active_hold && prep.active_effects != nullptr && slot < prep.active_effects->size())
+        settings.fx_active = (*prep.active_effects)[slot];
+
+    const bool isComputedAnyway = prep.forced || prep.restart;
+    bool inputsMove = false;
+    if (upstream != nullptr && (settings.fx_active || prep.restart))
+        inputsMove = upstream->SG_Process_node_Pre_Process_Init(prepared, prep);
+    if (prep.with_children) {
+        if (children_count == -1) listChildren();
+        for (int i = 0; i < children_count; ++i)
+            inputsMove |= slot_node[static_cast<std::size_t>(children_slot[static_cast<std::size_t>(i)])]->SG_Process_node_Pre_Process_Init(prepared, prep);
+    }
+
+    bool changed = inputsMove || out_per_sample == 1;  // a value that has just come to rest is computed once more
+    if (settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out) {
+        changed = true;
+    } else if (settings.SG_MODE == SgMode::follow && settings.ID_LV >= 0) {
+        if (upstream == nullptr && slotInput(InputSlot::in) == nullptr) value_in = settings.SG_GUI_POS_CURRENT_IN;
+        sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
+        value_out = CurveReader(*sg, bezier, CurveReader::Input::position).at(value_in);
+        changed = changed || value_out != value_follow || movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
+    }
+    needs_process = isComputedAnyway || (settings.fx_active && changed);
+    return needs_process;
+}
+
+void SG_Processor::listChildren() noexcept {
+    const bool usesOther = proc_selector != -1 || sg->settings.ID_LV < 0 || valueOperation() != 0;
+    children_count = 0;
+    for (std::size_t slot = 0; slot < slot_node.size(); ++slot)
+        if (slot_node[slot] != nullptr && (slot != InputSlot::other || usesOther))
+            children_slot[static_cast<std::size_t>(children_count++)] = static_cast<std::int8_t>(slot);
+}
+
+}  // namespace tovex

@@ -1,0 +1,291 @@
+// Time: how long a cycle lasts, where in it the song stands, and the LFO and envelope that run on it.
+#include "engine/dsp/numeric.h"
+#include "engine/dsp/rc_envelope.h"
+#include "engine/shapes/fast_path.h"
+#include "engine/shapes/sg_processor.h"
+#include "engine/shapes/sync_rates.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <optional>
+
+namespace tovex {
+namespace {
+
+bool isBarSynced(const SG_Settings& settings) noexcept {
+    return settings.SG_SYNC == SgSync::bar || settings.SG_SYNC == SgSync::midiShot;
+}
+
+/// The fractional part, 0 up to 1.
+double turn(double cycles) noexcept { return cycles - std::floor(cycles); }
+
+/// Sums of a few such numbers below 2 are exact, so a phase doesn't depend on the sizes of the slices that it went through.
+double roundedForSums(double cycles) noexcept { return (cycles + 1.0) - 1.0; }
+
+/// Single precision rounds a phase that is a hair short of a whole cycle up to 1, where the next cycle begins.
+float curvePosition(double phase) noexcept {
+    const float position = static_cast<float>(phase);
+    return position < 1.0f ? position : 0.0f;
+}
+
+int syncTypeOf(float slotValue) noexcept { return quantize_01(slotValue, 10); }
+
+/// The segment that x lies in, searched from `hint` on, because phases move little.
+int segmentAt(const std::vector<KELO_SHAPE_SEGMENT_Store>& segments, float x, int hint) noexcept {
+    const int count = static_cast<int>(segments.size());
+    for (int i = 0, index = std::clamp(hint, 0, std::max(count - 1, 0)); i < count; ++i, index = (index + 1) % count)
+        if (const auto& segment = segments[static_cast<std::size_t>(index)]; segment.x1 <= x && x < segment.x2) return index;
+    return 0;
+}
+
+constexpr int triggersOfSlice = 66;  // entry that collects the bits of all samples
+
+}  // namespace
+
+void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
+    SG_Settings& settings = sg->settings;
+    const SG_Processor* const rateInput = slotInput(InputSlot::rate);
+    const SG_Processor* const syncInput = slotInput(InputSlot::sync);
+    const bool followsUpstream = upstream != nullptr && upstream->sg->settings.SG_MODE == SgMode::follow;
+
+    float rate = settings.SGC_GUI_CURRENT_IN[InputSlot::rate];
+    if (rateInput != nullptr) rate = rateInput->value_follow;
+    else if (settings.SG_MODE == SgMode::follow && settings.SG_SYNC > 0 && followsUpstream && upstream->sg->settings.SG_SYNC > 0)
+        rate = upstream->value_follow;
+    const float sync = syncInput != nullptr ? syncInput->value_follow : settings.SGC_GUI_CURRENT_IN[InputSlot::sync];
+
+    settings.SG_SYNC_BAR_IN_SECOND = run.bar_seconds;
+    if (run.tempo_changed) settings.resync = true;
+    if (rate != last_slot_value[InputSlot::rate] || sync != last_slot_value[InputSlot::sync] || run.tempo_changed) {
+        last_slot_value[InputSlot::rate] = effective_rate = rate;
+        last_slot_value[InputSlot::sync] = sync;
+        settings.SG_SYNC = syncTypeOf(sync);
+
+        // A rate that was set under another sync type keeps its period.
+        const SG* const rateSource = slot_node[InputSlot::rate] != nullptr ? slot_node[InputSlot::rate]->sg
+                                     : followsUpstream                     ? upstream->sg
+                                                                           : nullptr;
+        settings.SG_SYNC_PARENT = rateSource != nullptr ? syncTypeOf(rateSource->settings.SGC_GUI_FOLLOW_OUT[InputSlot::sync]) : SgSync::none;
+        if (settings.SG_SYNC_PARENT != SgSync::none && settings.SG_SYNC != SgSync::none && settings.SG_SYNC_PARENT != settings.SG_SYNC) {
+            effective_rate = SYNC_Translate_Real_Second_to_01(SYNC_Translate_01_to_Real_Second(rate, settings.SG_SYNC_PARENT), settings.SG_SYNC);
+            if (settings.SG_SYNC <= SgSync::note) settings.SG_UNIT = settings.SG_SYNC - 1;
+        }
+    }
+
+    if (!isBarSynced(settings)) return;  // the others keep the step they have
+    const double step = mult_values_INV[static_cast<std::size_t>(quantize_01(effective_rate, 25))] / (sample_rate * run.bar_seconds);
+    if (step == settings.lfo_step || !std::isfinite(step)) return;
+    settings.lfo_step = step;
+    settings.resync = true;
+}
+
+/// Takes the phase from the song's position whenever the song doesn't stand where it should after the last slice, on request,
+/// and once a second against what rounding and the host's clock add up to.
+void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
+    SG_Settings& settings = sg->settings;
+    const TransportInfo& song = *run.info;
+    if (!song.isPlaying) {
+        next_ppq = -std::numeric_limits<double>::infinity();
+        return;
+    }
+    // Half a millisecond or so: hosts round their positions. A free-running song whose host stands still begins each block
+    // at the same place, so only a leap forward counts there.
+    constexpr double tolerance = 0.001;
+    const double leap = song.ppq - next_ppq;
+    next_ppq = song.ppq + run.n * song.bpm / (60.0 * sample_rate);
+
+    resync_counter += run.n;
+    const bool isDue = run.transport_sync && resync_counter > sample_rate;
+    const bool hasLeapt = leap > tolerance || (run.transport_sync && leap < -tolerance);
+    if (!settings.resync && !isDue && !hasLeapt) return;
+
+    settings.resync = false;
+    resync_counter = 0;
+    const double bars = song.ppq / std::clamp(song.numerator, 1, 64);
+    const double cycles = bars * mult_values_INV[static_cast<std::size_t>(quantize_01(effective_rate, 25))];
+    settings.lfo_phase = roundedForSums(finiteOr(turn(cycles * last_speed), 0.0));
+}
+
+namespace {
+
+/// Bends an LFO's phase through the curve of another one, which feeds its Other slot.
+class PhaseWarp {
+public:
+    PhaseWarp(const SG_Processor& node, float nodeSpeed) noexcept : source(*node.slot_node[InputSlot::other]), speed(nodeSpeed) {
+        ratio = source.sg->settings.lfo_step / node.sg->settings.lfo_step;
+        if (ratio >= 1.0) ratio *= source.last_speed;
+        if (!(ratio > 0.0 && std::isfinite(ratio))) ratio = 1.0;
+        curve = source.sg->Update_SG_LFO_SHAPE_MORPHED(&node.sg->settings.curve_changed, false);
+        curves = node.bezier;
+
+        const SG_Processor* const mixer = node.slot_node[InputSlot::mixer];
+        const SG_Processor* const morph = source.slot_node[InputSlot::morph];
+        if (mixer == nullptr || morph == nullptr || morph->value_out <= 0.0f) return;
+        const auto steps = static_cast<float>(mixer->sg->settings.SG_GRID_X);
+        shift = clamp01(mixer->value_out);
+        if (mixer->sg->settings.SG_GRID_SNAP == 1 && steps >= 1.0f) shift = std::floor(shift * steps) / steps;
+    }
+
+    float at(float position, int sample) const noexcept {
+        if (ratio >= 1.0) {  // the other LFO runs through several cycles in one of ours
+            const double cycles = position * ratio, whole = std::floor(cycles);
+            position = static_cast<float>((curve->get_value_at_X_Position(static_cast<float>(cycles - whole), curves) + whole) / ratio);
+        } else {
+            position = static_cast<float>(turn(source.at(sample) / ratio * std::max(speed, 1.0f)));
+        }
+        const float shifted = clamp01(position) + shift;
+        return shift > 0.0f && shifted >= 1.0f ? shifted - 1.0f : std::min(shifted, 1.0f);
+    }
+
+private:
+    const SG_Processor& source;
+    KELO_SHAPE_Store* curve;
+    fast_Bezier* curves;
+    double ratio;
+    float speed, shift = 0.0f;
+};
+
+constexpr int warpByOther = 21, randomWalk = 27;  // value operations that change what the LFO does
+
+}  // namespace
+
+void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
+    SG_Settings& settings = sg->settings;
+    const KELO_SHAPE_Store& shape = *sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
+    if (shape.speed != last_speed) {
+        last_speed = shape.speed;
+        resync_counter = 0;  // between two shapes the speed slides, and so must the phase
+        if (settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest || last_speed == 1.0f) settings.resync = true;
+    }
+    if (proc_selector == randomWalk) return;
+
+    if (isBarSynced(settings)) alignWithSong(run);
+    double advance = roundedForSums(turn(settings.lfo_step * last_speed));
+    if (!run.info->isPlaying && settings.SG_SYNC != SgSync::midiShot) {
+        settings.lfo_phase = advance = 0.0;
+        last_tick = last_segment = last_grid_step = -1;  // so that the first beat of the song triggers
+    }
+    const double readAheadCycles = run.read_ahead ? readahead_seconds * sample_rate * settings.lfo_step * last_speed : 0.0;
+    const double start = settings.lfo_phase + roundedForSums(turn(shape.start + readAheadCycles));
+
+    const bool triggers = settings.SG_GENERATES_KELO_TRIGS && advance > 0.0;
+    const bool warps = proc_selector == warpByOther && slot_node[InputSlot::other] != nullptr;
+    std::optional<PhaseWarp> warp;
+    if (warps) warp.emplace(*this, last_speed);
+    const CurveReader curve(*sg, bezier, CurveReader::Input::phase);
+    const float previousPosition = value_in;
+
+    out_per_sample = advance > 0.0 || warps;
+    knows_next = true;
+    const int count = out_per_sample == 1 ? run.n : 1;
+    for (int i = 0; i <= count; ++i) {  // one more than the slice has: the next one's first sample
+        const double phase = turn(start + i * advance);
+        sample_in = curvePosition(phase);
+        if (warps) sample_in = warp->at(sample_in, i);
+        out[i] = curve.at(sample_in);
+        if (i == count) break;
+        value_in = sample_in;
+        if (triggers) reportTriggers(run, i, warps ? sample_in : phase);
+    }
+    sample_target = smoothed = out[count];
+    value_out = value_follow = out[count - 1];
+    settings.lfo_phase = turn(settings.lfo_phase + run.n * advance);
+
+    settings.SG_GUI_POS_CURRENT_IN = value_in;
+    settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT = value_out;
+    settings.value_updated = true;
+    if (editing) reportToEditor(run);
+    if (settings.SG_IS_CONNECTED_TO_MASTER) recordTrail(run, previousPosition);
+}
+
+void SG_Processor::reportTriggers(const SliceRun& run, int sample, double phase) noexcept {
+    constexpr int newSegment = 0x1, firstDivision = 0x4, newGridStep = 0x2000;
+    constexpr int ticksOfCycle = 192, divisions[] = { 96, 64, 48, 32, 24, 16, 12, 8, 6, 4, 3 };  // in ticks
+    constexpr double rounding = 1e-8;  // a tick that falls on a sample must not come one late
+
+    const SG_Settings& settings = sg->settings;
+    const auto& segments = sg->SG_LFO_SHAPE_MORPHED.segments;
+    const float position = curvePosition(phase);
+    int found = 0;
+
+    const double bars = isBarSynced(settings) ? mult_values[static_cast<std::size_t>(quantize_01(effective_rate, 25))] : 1.0;
+    const int tick = static_cast<int>(phase * bars * ticksOfCycle + rounding) % ticksOfCycle;
+    if (tick != last_tick)
+        for (int i = 0; i < static_cast<int>(std::size(divisions)); ++i)
+            if (tick % divisions[i] == 0) found |= firstDivision << i;
+    last_tick = tick;
+
+    if (position < last_phase && segments.size() == 1) last_segment = -1;
+    last_phase = position;
+    const int segment = segmentAt(segments, position, last_segment);
+    if (segment != last_segment) found |= newSegment;
+    last_segment = segment;
+
+    if (const int steps = settings.SG_GRID_X; steps >= 1) {
+        const int step = static_cast<int>(phase * steps + rounding) % steps;
+        if (step != last_grid_step) found |= newGridStep;
+        last_grid_step = step;
+    }
+    run.triggers[sample] |= found;
+    run.triggers[triggersOfSlice] |= found;
+}
+
+/// The last two places of the knob and of what it moves, from which the view draws a fading trail.
+void SG_Processor::recordTrail(const SliceRun& run, float previousPosition) noexcept {
+    SG_Settings& settings = sg->settings;
+    settings.rec_updated = true;
+    settings.rec_counter += run.n;
+    if (settings.rec_counter < settings.rec_interval) return;
+    settings.rec_counter -= settings.rec_interval;
+
+    auto& [points, index] = settings.rec_ring;
+    auto& point = points[static_cast<std::size_t>(index)];
+    index = (index + 1) % 2;
+    const auto& other = points[static_cast<std::size_t>(index)];
+    point.x = follow_target != nullptr ? previousPosition : value_in;
+    point.y = follow_target != nullptr ? follow_target->settings.SG_GUI_POS_FOLLOW_OUT : value_follow;
+    point.weight = run.info->isPlaying ? std::min(std::abs(point.y - other.y) * 1.8f + 1.0f, 2.0f) : 0.0f;
+    for (auto& each : points) {
+        each.weight = (each.weight * 0.97f) * (each.weight * 0.97f);
+        if (each.weight < 0.01f) each.weight = 0.0f;
+    }
+}
+
+void SG_Processor::runEnvelope(const SliceRun& run) noexcept {
+    if (env == nullptr) return;  // effect parameters have none
+    const bool isOpen = run.gate != nullptr && *run.gate != -1;
+    if (isOpen != env_gate) isOpen ? env->note_on() : env->note_off();
+    env_gate = isOpen;
+
+    using Envelope = kqv::dsp::ctrl::env::AdsrRc;
+    struct Input { int slot; void (Envelope::*set)(float) noexcept; bool isTime; };
+    static constexpr Input inputs[] = { { InputSlot::attack, &Envelope::set_atk_time, true },
+                                        { InputSlot::decay, &Envelope::set_dcy_time, true },
+                                        { InputSlot::sustain, &Envelope::set_sus_lvl, false },
+                                        { InputSlot::release, &Envelope::set_rls_time, true } };
+    for (std::size_t i = 0; i < std::size(inputs); ++i) {
+        const SG_Processor* const source = slot_node[static_cast<std::size_t>(inputs[i].slot)];
+        if (source == nullptr || source->out[0] == env_last[i]) continue;
+        const float value = env_last[i] = source->out[0], square = value * value;
+        (env.get()->*inputs[i].set)(inputs[i].isTime ? square * square * 32.0f + 0.001f : value);  // 1 ms to 32 s
+    }
+
+    env->process_block(out, run.n);
+    for (int i = 0; i < run.n; ++i) out[i] = std::min(out[i], 1.0f);  // the attack lands a little above its peak
+    out[run.n] = out[run.n - 1];
+    knows_next = false;
+    out_per_sample = std::all_of(out, out + run.n, [this](float value) { return value == out[0]; }) ? 0 : 1;
+}
+
+void SG_Processor::copyUpstream() noexcept {
+    if (upstream == nullptr) return;
+    static_cast<SgBlock&>(*this) = *upstream;
+    knows_next = upstream->knows_next;
+    value_in = upstream->value_in;
+    value_out = upstream->value_out;
+    value_follow = upstream->value_follow;
+    sample_in = sample_target = smoothed = upstream->sample_in;
+}
+
+}  // namespace tovex
