@@ -101,7 +101,7 @@ public:
     void readConstants() noexcept;
 
     /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing does.
-    const SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
+    SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
 
     // Links, not owned.
     SG* sg = nullptr;
@@ -180,6 +180,7 @@ private:
     void alignWithSong(const SliceRun& run) noexcept;
     void reportTriggers(const SliceRun& run, int sample, double phase) noexcept;
     void recordTrail(const SliceRun& run, float previousPosition) noexcept;
+    void stretchFall(float expected, int n) noexcept;
 };
 
 }  // namespace tovex

@@ -1,0 +1,194 @@
+// What goes into a generator: the nodes that feed its slots, and its main input, which passes through the drawn curve.
+#include "engine/dsp/numeric.h"
+#include "engine/shapes/fast_path.h"
+#include "engine/shapes/sg_processor.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tovex {
+namespace {
+
+/// A selector or switch whose value goes straight through: its steps are meant to be steps.
+bool isPlainSwitch(const SG& generator) noexcept {
+    const SG_Settings& s = generator.settings;
+    if (s.SG_GUI_SHOWS_AS != 2 && s.SG_GUI_SHOWS_AS != 3) return false;
+    if (s.ID_LV < 0) return true;
+    if (s.CONNECTED_TO_CHILD_GUI_FOLLOW_SG != -1 || generator.SG_LFO_SHAPE.size() != 1) return false;
+    for (int slot : { InputSlot::up, InputSlot::down, InputSlot::inertia })
+        if (s.SGC_GUI_CURRENT_IN[slot] > 0.0f) return false;
+    const auto& segments = generator.SG_LFO_SHAPE.front().segments;
+    return segments.size() == 1 && segments[0].y1 == 0.0f && segments[0].y2 == 1.0f && segments[0].cx == 0.5f &&
+           segments[0].cy == 0.5f;
+}
+
+/// The largest step per sample with which a full way takes 8 v^4 seconds, v being the slot's value.
+/// Returns those seconds, or -1 when the slot hasn't moved.
+float followSpeedSlot(SG_Processor& node, int slot, float& step) noexcept {
+    const SG_Processor* source = node.slotInput(slot);
+    const float value = source != nullptr ? source->value_follow : node.sg->settings.SGC_GUI_CURRENT_IN[slot];
+    if (value == node.last_slot_value[slot]) return -1.0f;
+    node.last_slot_value[slot] = value;
+    const float seconds = 8.0f * value * value * value * value;
+    const float samples = seconds * static_cast<float>(node.sample_rate);
+    step = samples > 1.0f ? 1.0f / samples : 1.0f;
+    return seconds;
+}
+
+/// A slow rise makes the effect late. The LFO behind it runs ahead by as much, up to 50 ms; beyond that the rise is meant
+/// to be heard, and the lead shrinks again.
+void askForLead(const SG_Processor& node, SG_Processor& input, float riseSeconds) noexcept {
+    constexpr int shownAsCurve = 5;
+    if (input.sg == nullptr || riseSeconds < 0.0f) return;
+    const SG_Settings& source = input.sg->settings;
+    if (source.SG_MODE != SgMode::lfo || source.SG_GUI_SHOWS_AS != shownAsCurve || source.read_ahead_label != 1 ||
+        std::abs(source.ID_LV - node.sg->settings.ID_LV) > 1)
+        return;
+    input.readahead_seconds = std::min(riseSeconds, std::max(0.0f, 0.1f - riseSeconds));
+}
+
+/// A value on its way to the target, no faster than its two limits, or swinging in like a mass.
+struct Follower {
+    float position, velocity;
+    const float rise, fall, inertia;  // per sample; inertia 1 = none
+
+    void step(float target) noexcept {
+        if (inertia == 1.0f) position = std::clamp(target, position - fall, position + rise);
+        else swing(target);
+    }
+
+private:
+    void swing(float target) noexcept {
+        const float damping = std::min(1.0f, std::sqrt(std::abs(position - target)) * 0.0001f + 0.9999f);
+        position = clamp01(position + velocity);
+        if (std::abs(target - position) <= inertia && std::abs(velocity) <= 2.0f * inertia) {
+            position = target;  // the pull is constant, so the last small swings would never end
+            velocity = 0.0f;
+        } else if (target > position) {
+            velocity = std::min(rise, damping * (velocity + inertia * std::abs(velocity - rise)));
+        } else {
+            velocity = std::max(-fall, damping * (velocity - inertia * std::abs(velocity - fall)));
+        }
+    }
+};
+
+}  // namespace
+
+bool SG_Processor::processSlots(const SliceRun& run) noexcept {
+    if (!run.with_children) return false;
+    SG_Settings& settings = sg->settings;
+    const bool editing = run.editor != nullptr && run.editor->enabled && run.editor->shows(settings);
+    for (int i = 0; i < children_count; ++i) {
+        const int slot = children_slot[i];
+        SG_Processor& child = *slot_node[slot];
+        // Only "Thru" spares the Other input. Where the Mixer hides it for a while, an LFO must still keep its time.
+        if (slot != InputSlot::other || proc_selector != 0 || editing) child.SG_Process_node_Process(run);
+
+        settings.SGC_GUI_CURRENT_IN[slot] = child.value_in;
+        settings.SGC_GUI_CURRENT_OUT[slot] = child.value_out;
+        settings.SGC_GUI_FOLLOW_OUT[slot] = child.value_follow;
+        if (editing) {
+            run.editor->slot_value[slot] = run.editor->slot_value_b[slot] = child.value_follow;
+            run.editor->slot_connected[slot] = true;
+        }
+        if (slot == InputSlot::morph) {
+            if (settings.SG_MODE == SgMode::follow) settings.value_updated = true;
+            if (child.sg->settings.value_updated) settings.curve_changed = true;
+        }
+    }
+    return editing;
+}
+
+void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
+    SG_Settings& settings = sg->settings;
+    sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
+    const CurveReader curve(*sg, bezier, CurveReader::Input::position);
+    const float expected = smoothed;
+
+    const float knob = value_in;
+    const float* positions = &knob;
+    int perSample = 0;
+    float translated[65];
+    SG_Processor* const input = upstream != nullptr ? upstream : slotInput(InputSlot::in);
+    if (input != nullptr) {
+        positions = input->out;
+        perSample = input->out_per_sample;
+        // A rate that was set under another sync type keeps its period.
+        const int from = settings.SG_SYNC_PARENT, to = settings.SG_SYNC;
+        if (settings.ID_LV >= 0 && from > 0 && to > 0 && from != to) {
+            for (int i = 0; i <= run.n * perSample; ++i)
+                translated[i] = clamp01(SYNC_Translate_Real_Second_to_01(SYNC_Translate_01_to_Real_Second(positions[i], from), to));
+            positions = translated;
+        }
+    }
+
+    const float riseSeconds = followSpeedSlot(*this, InputSlot::up, rise_step);
+    followSpeedSlot(*this, InputSlot::down, fall_step);
+    followSpeedSlot(*this, InputSlot::inertia, inertia);
+    if (run.read_ahead && input != nullptr) askForLead(*this, *input, riseSeconds);
+
+    sample_in = positions[0];
+    sample_target = curve.at(sample_in);
+    const bool isAtRest = perSample == 0 && sample_target == value_follow;
+    if (isAtRest) {
+        value_in = sample_in;
+        value_out = smoothed = out[0] = sample_target;
+        out_per_sample = 0;
+    } else {
+        Follower follower { value_follow, velocity, rise_step, fall_step, inertia };
+        for (int i = 0; i <= run.n; ++i) {  // one more than the slice has: the next one's first sample
+            if (perSample == 1) {
+                sample_in = positions[i];
+                sample_target = curve.at(sample_in);
+            }
+            follower.step(sample_target);
+            out[i] = follower.position;
+            if (i != run.n - 1) continue;
+            value_in = sample_in;
+            value_out = sample_target;
+            value_follow = follower.position;
+            velocity = follower.velocity;
+        }
+        out_per_sample = 1;
+        smoothed = follower.position;
+    }
+    knows_next = input == nullptr || input->knows_next;
+    if (!isPlainSwitch(*sg)) stretchFall(expected, run.n);
+    if (!knows_next) smoothed = 0.0f;  // from where nothing falls
+
+    if (!isAtRest || settings.SG_GUI_POS_CURRENT_IN != value_in) {
+        settings.SG_GUI_POS_CURRENT_IN = value_in;
+        settings.SG_GUI_POS_CURRENT_OUT = value_out;
+        settings.SG_GUI_POS_FOLLOW_OUT = value_follow;
+        settings.value_updated = true;
+    }
+    if (input != nullptr && input != slot_node[InputSlot::in]) {
+        settings.SGC_GUI_CURRENT_IN[InputSlot::in] = value_in;
+        settings.SGC_GUI_CURRENT_OUT[InputSlot::in] = value_out;
+        settings.SGC_GUI_FOLLOW_OUT[InputSlot::in] = value_follow;
+    }
+    if (editing) reportToEditor(run);
+}
+
+/// A value that falls from one slice to the next would click. It glides down in 64 samples instead, however many slices
+/// these take. `expected` is the first value that the last slice foresaw.
+void SG_Processor::stretchFall(float expected, int n) noexcept {
+    constexpr int rampSamples = 64;
+    constexpr float inaudible = 0.0001f;
+    const auto remaining = [&](int sample) {
+        return ramp_height * static_cast<float>(std::max(0, rampSamples - ramp_done - sample)) / rampSamples;
+    };
+    const float fall = expected - out[0];
+    if (out_per_sample == 1 && fall > inaudible) {
+        ramp_height = remaining(0) + fall;
+        ramp_done = 0;
+    }
+    if (ramp_done >= rampSamples) return;
+
+    if (out_per_sample == 0) std::fill_n(out + 1, n, out[0]);
+    out_per_sample = 1;
+    for (int i = 0; i <= n; ++i) out[i] = clamp01(out[i] + remaining(i));
+    ramp_done += n;
+}
+
+}  // namespace tovex

@@ -1,0 +1,344 @@
+#include "engine/shapes/value_operations.h"
+
+#include "engine/dsp/numeric.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace tovex {
+namespace {
+
+/// What an operation reads during one slice: the block of a node, or one value where no node feeds the slot.
+struct Signal {
+    const float* values;
+    int perSample = 0;
+    bool knowsNext = true;
+
+    explicit Signal(const float& constant) noexcept : values(&constant) {}
+    explicit Signal(const SG_Processor& node) noexcept
+        : values(node.out), perSample(node.out_per_sample), knowsNext(node.knows_next) {}
+
+    float at(int sample) const noexcept { return values[sample * perSample]; }
+};
+
+Signal slotSignal(const SG_Processor& node, int slot, const float& absent) noexcept {
+    const SG_Processor* input = node.slotInput(slot);
+    return input != nullptr ? Signal(*input) : Signal(absent);
+}
+
+/// The node's own value. At rest it is kept aside, because the result goes into the same block.
+struct OwnSignal : Signal {
+    explicit OwnSignal(const SG_Processor& node) noexcept : Signal(node), resting(node.out[0]) {
+        if (perSample == 0) values = &resting;
+    }
+    OwnSignal(const OwnSignal&) = delete;
+    float resting;
+};
+
+constexpr float middle = 0.5f;
+
+void setConstant(SG_Processor& node, float value) noexcept {
+    node.out[0] = clamp01(value);
+    node.out_per_sample = 0;
+    node.knows_next = true;
+}
+
+/// Writes valueAt(i) for every sample and for the first one of the next slice; `inputs` are what the formula reads.
+template <typename Formula, typename... Inputs>
+void compute(SG_Processor& node, int n, Formula valueAt, const Inputs&... inputs) noexcept {
+    const int last = (inputs.perSample | ...) != 0 ? n : 0;
+    for (int i = 0; i <= last; ++i) node.out[i] = clamp01(valueAt(i));
+    node.out_per_sample = last > 0 ? 1 : 0;
+    node.knows_next = (inputs.knowsNext && ...);
+}
+
+/// The same where sound, triggers or chance decide, so that nobody knows the next slice's first sample.
+template <typename Formula>
+void computeLive(SG_Processor& node, int n, Formula valueAt) noexcept {
+    for (int i = 0; i < n; ++i) node.out[i] = clamp01(valueAt(i));
+    node.out[n] = node.out[n - 1];
+    node.out_per_sample = 1;
+    node.knows_next = false;
+}
+
+// The three families. Their formulas take the node's own value a, the Other input b and the Mixer input m, or the sound.
+
+template <auto formula>
+void pointByPoint(SG_Processor& node, const SliceRun& run) noexcept {
+    const OwnSignal a(node);
+    const Signal b = slotSignal(node, InputSlot::other, node.sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::other]);
+    compute(node, run.n, [&](int i) { return formula(a.at(i), b.at(i)); }, a, b);
+}
+
+template <auto formula>
+void mixing(SG_Processor& node, const SliceRun& run) noexcept {
+    const OwnSignal a(node);
+    const Signal b = slotSignal(node, InputSlot::other, middle), m = slotSignal(node, InputSlot::mixer, middle);
+    compute(node, run.n, [&](int i) { return formula(a.at(i), b.at(i), m.at(i)); }, a, b, m);
+}
+
+template <auto formula>
+void audio(SG_Processor& node, const SliceRun& run) noexcept {
+    computeLive(node, run.n, [&](int i) { return formula(run.left[i], run.right[i]); });
+}
+
+constexpr auto waveform = [](float left, float right) { return (left + right) * 0.25f + 0.5f; };
+constexpr auto level = [](float left, float right) { return (std::abs(left) + std::abs(right)) * 0.5f; };
+
+/// The "dry/wet" law: both sides are full in the middle.
+float dryWet(float dry, float wet, float mix) noexcept {
+    return clamp01(2.0f * (1.0f - mix)) * dry + clamp01(2.0f * mix) * wet;
+}
+
+// Operations with rules of their own.
+
+void switchedLevel(SG_Processor& node, const SliceRun& run) noexcept {
+    const SG_Processor* mixer = node.slot_node[InputSlot::mixer];
+    if (mixer != nullptr && mixer->sg->settings.SG_GUI_POS_FOLLOW_OUT > 0.5f) audio<level>(node, run);
+}
+
+void noise(SG_Processor& node, const SliceRun& run) noexcept {
+    const auto& settings = node.sg->settings;
+    const Signal amount = slotSignal(node, InputSlot::other, settings.SGC_GUI_FOLLOW_OUT[InputSlot::other]);
+    juce::Random random(node.ppq_anchor >= 0 ? node.ppq_anchor : settings.ID_LV * 1000 + settings.ID_SG);
+    computeLive(node, run.n, [&](int i) { return (random.nextFloat() - 0.5f) * amount.at(i) + 0.5f; });
+    node.ppq_anchor = random.getSeed();
+}
+
+/// The slope of the value, mixed in by the Other input. A value at rest gives the middle.
+void derive(SG_Processor& node, const SliceRun& run) noexcept {
+    const OwnSignal a(node);
+    const Signal b = slotSignal(node, InputSlot::other, node.sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::other]);
+    float previous = node.slope_memory;
+    for (int i = 0; i <= run.n; ++i) {
+        const float value = a.at(i), slope = clamp01((value - previous) * 500.0f + 0.5f);
+        if (i < run.n) node.slope_memory = value;  // sample n comes again as the next slice's first one
+        previous = value;
+        node.out[i] = clamp01((1.0f - b.at(i)) * value + b.at(i) * slope);
+    }
+    node.out_per_sample = 1;
+    node.knows_next = a.knowsNext && b.knowsNext;
+}
+
+void playState(SG_Processor& node, const SliceRun& run) noexcept { setConstant(node, run.info->isPlaying ? 1.0f : 0.0f); }
+
+void delay(SG_Processor& node, const SliceRun& run) noexcept {
+    const OwnSignal a(node);
+    const Signal m = slotSignal(node, InputSlot::mixer, middle);
+    const SG_Processor* other = node.slotInput(InputSlot::other);
+    const float time = other != nullptr ? other->out[0] : 0.0f;
+    if (node.delay_buffer == nullptr && node.delay_store != nullptr && !node.delay_store->empty()) {
+        node.delay_buffer = std::move(node.delay_store->back());
+        node.delay_store->pop_back();
+    }
+    if (time == 0.0f || node.delay_buffer == nullptr)
+        return compute(node, run.n, [&](int i) { return dryWet(a.at(i), 0.0f, m.at(i)); }, a, m);
+
+    const int length = static_cast<int>(std::min(node.sample_rate * 2.0 * time, delayCapacity - 1.0));
+    for (int i = 0; i <= run.n; ++i) {
+        float& memory = node.delay_buffer[static_cast<std::size_t>(node.delay_position)];
+        const float value = a.at(i);
+        node.out[i] = clamp01(dryWet(value, memory, m.at(i)));
+        if (i == run.n) break;  // not part of this slice yet
+        memory = value;
+        if (++node.delay_position >= length) node.delay_position = 0;
+    }
+    node.out_per_sample = 1;
+    node.knows_next = a.knowsNext && m.knowsNext;
+}
+
+/// The upstream value where the Other input is low.
+void switchToUpstream(SG_Processor& node, const SliceRun& run) noexcept {
+    const SG_Processor* other = node.slot_node[InputSlot::other];
+    if (node.upstream == nullptr || other == nullptr) return;
+    const OwnSignal a(node);
+    const Signal b(*other), u(*node.upstream);
+    compute(node, run.n, [&](int i) { return b.at(i) < 0.5f ? u.at(i) : a.at(i); }, a, b, u);
+}
+
+void gate(SG_Processor& node, const SliceRun& run) noexcept {
+    const SG_Processor *other = node.slot_node[InputSlot::other], *mixer = node.slot_node[InputSlot::mixer];
+    if (node.upstream == nullptr || other == nullptr || mixer == nullptr) return;
+    const Signal b(*other), m(*mixer), u(*node.upstream);
+    compute(node, run.n, [&](int i) { return m.at(i) < 0.5f ? u.at(i) : b.at(i) * u.at(i); }, b, m, u);
+}
+
+void upstreamBeforeRange(SG_Processor& node, const SliceRun& run) noexcept {
+    if (node.upstream == nullptr) return setConstant(node, node.sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::other]);
+    const SG_Processor& up = *node.upstream;
+    const bool isScaled = up.slotInput(InputSlot::range) != nullptr && up.slotInput(InputSlot::offset) != nullptr;
+    const SgBlock& block = isScaled ? up.work : up;
+    Signal u(up);
+    u.values = block.out;
+    u.perSample = block.out_per_sample;
+    compute(node, run.n, [&](int i) { return u.at(i); }, u);
+}
+
+/// Takes the upstream value whenever the rhythm that the Other input selects strikes, and holds it in between.
+void holdOnTriggers(SG_Processor& node, const SliceRun& run) noexcept {
+    const SG_Processor* other = node.slot_node[InputSlot::other];
+    if (node.upstream == nullptr || other == nullptr) return;
+    constexpr int steps = 14;
+    const int step = quantize_01(other->out[0], steps);
+    if (step == 0) return;
+    const int bit = step == steps - 1 ? 0x1 : 0x4 << (step - 1);  // the last one strikes at each segment of the LFO's shape
+    const Signal u(*node.upstream);
+    computeLive(node, run.n, [&](int i) {
+        if ((run.triggers[i] & bit) != 0) node.held_sample = u.at(i);
+        return node.held_sample >= 0.0f ? node.held_sample : u.at(i);
+    });
+}
+
+void heldVelocity(SG_Processor& node, const SliceRun&) noexcept { setConstant(node, node.sg->settings.hold_value); }
+
+void heldNote(SG_Processor& node, const SliceRun& run) noexcept {
+    if (node.held_value < 0.0f) node.held_value = run.note_value;
+    setConstant(node, node.held_value);
+}
+
+/// The next stretch of a random walk: half a cosine from the value reached so far to a new one within -1..1.
+void drawStretch(SG_Settings& s, juce::Random& random, float cycleSamples, bool isFirst) noexcept {
+    constexpr int range = 32768, tries = 9;
+    float length = 0.0f, height = 0.0f;
+    for (int attempt = 0; attempt <= tries; ++attempt) {
+        length = static_cast<float>(random.nextInt(range)) / 16384.0f;
+        height = static_cast<float>(random.nextInt(range)) / 16384.0f - 1.0f;
+        // The first stretch after a restart leads to a place that the seed alone decides, and from there on all is repeated.
+        if (isFirst) height = 0.5f * (s.walk_value - height);
+        if (std::abs(s.walk_value - 2.0f * height) <= 1.0f) break;
+        if (attempt == tries) height = 0.0f;
+    }
+    s.walk_amp = height;
+    s.walk_offset = s.walk_value - height;
+    s.walk_period = (length * 0.5f + 0.5f) * cycleSamples;
+    s.walk_counter = 0.0f;
+}
+
+/// A smooth random walk at the pace of the LFO. It begins anew where the song starts or loops, when its inputs change, and
+/// with the Mixer up on every beat. The beat is its seed, so a song sounds the same each time it is played.
+void chaos(SG_Processor& node, const SliceRun& run) noexcept {
+    SG_Settings& s = node.sg->settings;
+    const TransportInfo& info = *run.info;
+    const auto& segments = node.sg->SG_LFO_SHAPE_MORPHED.segments;
+    if (!segments.empty() && segments.front().y2 == 0.0f) return setConstant(node, 1.0f);
+
+    // Nearest beat. The hair above a half settles positions that differ by rounding only.
+    const auto beatAt = [](double ppq) { return static_cast<std::int64_t>(std::floor(ppq + 0.500001)); };
+    const std::int64_t firstBeat = beatAt(info.ppq);
+    const bool wasPlaying = std::exchange(s.walk_playing, info.isPlaying);
+    const bool samePace = s.lfo_step == std::exchange(s.walk_rate, s.lfo_step);
+    bool restart = !samePace || !wasPlaying || (info.isLooping && s.walk_ppq > firstBeat);
+    if (const SG_Processor* other = node.slotInput(InputSlot::other)) {
+        const std::int64_t variation = quantize_01(other->out[0], 100);
+        restart |= variation != std::exchange(s.walk_other, variation);
+    }
+    if (!info.isPlaying) return setConstant(node, 0.0f);
+
+    const SG_Processor* mixer = node.slotInput(InputSlot::mixer);
+    const bool onEveryBeat = mixer != nullptr && mixer->out[0] >= 0.5f;
+    const double samplesPerBeat = node.sample_rate * 60.0 / info.bpm;
+    const float cycleSamples = static_cast<float>(std::floor(1.0 / s.lfo_step + 0.5));
+    juce::Random random(node.ppq_anchor >= 0 ? node.ppq_anchor : firstBeat);
+    computeLive(node, run.n, [&](int i) {
+        const double ppq = info.ppq + i / samplesPerBeat;
+        const std::int64_t beat = beatAt(ppq);
+        if (restart || (onEveryBeat && beat != s.walk_ppq)) {
+            s.walk_countdown = static_cast<int>(std::lround((ppq - std::floor(ppq)) * samplesPerBeat));
+            s.walk_seed = beat + s.walk_other;
+            restart = false;
+        }
+        s.walk_ppq = beat;
+
+        s.walk_counter += 1.0f;
+        if (s.walk_countdown == 0) random.setSeed(s.walk_seed);
+        if (s.walk_countdown == 0 || s.walk_counter >= s.walk_period)
+            drawStretch(s, random, cycleSamples, s.walk_countdown == 0);
+        s.walk_countdown = std::max(-1, s.walk_countdown - 1);
+        const float turn = s.walk_counter / s.walk_period * std::numbers::pi_v<float>;
+        s.walk_value = std::clamp(std::cos(turn) * s.walk_amp + s.walk_offset, -1.0f, 1.0f);
+        s.walk_counter += 1.0f;
+        return s.walk_value * 0.5f + 0.5f;
+    });
+    node.ppq_anchor = random.getSeed();
+}
+
+using Operation = void (*)(SG_Processor&, const SliceRun&) noexcept;
+
+// In the order of the menu, whose texts stand on the right. A null operation leaves the value as it is.
+constexpr Operation operations[] = {
+    nullptr,                                                                                       // Thru
+    pointByPoint<[](float a, float b) { return a + b; }>,                                          // +
+    pointByPoint<[](float a, float b) { return a + b - 0.5f; }>,                                   // +05
+    pointByPoint<[](float a, float b) { return a - b; }>,                                          // -
+    pointByPoint<[](float a, float b) { return a - b + 0.5f; }>,                                   // -05
+    pointByPoint<[](float a, float b) { return a * b; }>,                                          // Mult
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * b + 0.5f; }>,                          // MultBi
+    pointByPoint<[](float a, float b) { return (a - 1.0f) * b + 1.0f; }>,                          // MultTop
+    pointByPoint<[](float a, float b) { return std::min(a, b); }>,                                 // Min
+    pointByPoint<[](float a, float b) { return std::max(a, b); }>,                                 // Max
+    audio<waveform>,                                                                               // Input
+    audio<level>,                                                                                  // InLvl
+    audio<waveform>,                                                                               // SubIn
+    switchedLevel,                                                                                 // SubLvl
+    mixing<[](float a, float b, float m) { return (1.0f - m) * a + m * b; }>,                      // CrossFade
+    mixing<[](float a, float b, float m) { return a + std::sqrt(m) * (b - a); }>,                  // CrFdSqr
+    mixing<dryWet>,                                                                                // DryWet
+    noise,                                                                                         // Noise
+    pointByPoint<[](float a, float b) { return a * (99.0f * b + 1.0f); }>,                         // Mult100
+    pointByPoint<[](float a, float b) { return a * b * 10.0f; }>,                                  // Mult10
+    derive,                                                                                        // Derive
+    nullptr,                                                                                       // RETIME: the LFO's
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * (0.5f - b) * 2.0f + 0.5f; }>,          // Invert
+    playState,                                                                                     // PLAYSTOP
+    pointByPoint<[](float a, float b) { return a / (15.0f * b + 1.0f); }>,                         // Div16
+    delay,                                                                                         // DELAY 2s
+    switchToUpstream,                                                                              // LFOSWITCH
+    chaos,                                                                                         // CHAOS
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * (b - 0.5f) * 2.0f + 0.5f; }>,          // MultBi2
+    nullptr,                                                                                       // RANGE-OFS: always on
+    pointByPoint<[](float a, float b) { return b - a; }>,                                          // - INV
+    upstreamBeforeRange,                                                                           // PRE RNG
+    gate,                                                                                          // LFOSWITCH2
+    holdOnTriggers,                                                                                // QUANT.TRIG
+    mixing<[](float a, float b, float m) { return a + 4.0f * (m - 0.5f) * (b - 0.5f); }>,          // LFO BI
+    mixing<[](float a, float b, float m) {                                                         // LFO BI %
+        const float amount = 2.0f * std::abs(m - 0.5f);
+        return (1.0f - amount) * a + amount * (m > 0.5f ? b : 1.0f - b);
+    }>,
+    heldVelocity,                                                                                  // VELOCITY
+    pointByPoint<[](float a, float b) { return a + (b - 0.5f) * 2.0f; }>,                          // +/- 1
+    heldNote,                                                                                      // NOTE NO
+    // At m = 0 the square of a is left, so that nothing jumps when the Mixer arrives there.
+    mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }>,                // CF MULT
+};
+
+/// Scales the value towards the offset.
+void applyRange(SG_Processor& node, int n) noexcept {
+    const SG_Processor *range = node.slotInput(InputSlot::range), *offset = node.slotInput(InputSlot::offset);
+    if (range == nullptr || offset == nullptr) return;
+    node.work = node;
+    const OwnSignal a(node);
+    const Signal r(*range), o(*offset);
+    compute(node, n, [&](int i) { return (1.0f - r.at(i)) * o.at(i) + r.at(i) * a.at(i); }, a, r, o);
+}
+
+}  // namespace
+
+void SG_Processor::processValueStages(const SliceRun& run) noexcept {
+    if (proc_selector > 0) {
+        const auto selector = static_cast<std::size_t>(proc_selector);
+        if (selector < std::size(operations) && operations[selector] != nullptr) operations[selector](*this, run);
+        sg->settings.SG_GUI_POS_FOLLOW_OUT = at(run.n - 1);
+        sg->settings.value_updated = true;
+    }
+    applyRange(*this, run.n);
+    // Readers work faster with one value.
+    if (out_per_sample == 1 && std::all_of(out + 1, out + run.n + 1, [this](float value) { return value == out[0]; }))
+        out_per_sample = 0;
+}
+
+}  // namespace tovex
