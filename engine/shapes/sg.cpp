@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -147,6 +148,17 @@ void SG::Update_Morph() {
     SG_LFO_SHAPE_MORPHED.segments.reserve(mostSegments);
     settings.fast_case = -1;
     morph_dirty = true;
+}
+
+void SG::swapShapes(SG& prepared) noexcept {
+    std::swap(SG_LFO_SHAPE, prepared.SG_LFO_SHAPE);
+    std::swap(SG_LFO_MORPH_START, prepared.SG_LFO_MORPH_START);
+    std::swap(SG_LFO_MORPH_END, prepared.SG_LFO_MORPH_END);
+    std::swap(SG_LFO_SHAPE_MORPHED, prepared.SG_LFO_SHAPE_MORPHED);
+    for (SG* generator : { this, &prepared }) {
+        generator->settings.fast_case = -1;
+        generator->morph_dirty = true;
+    }
 }
 
 KELO_SHAPE_Store* SG::Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept {

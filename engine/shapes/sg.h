@@ -167,6 +167,9 @@ public:
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Morph_Mix() const;
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Follow_Curve() const;  // the first shape
     void clear_SG_LFO_SHAPE() noexcept { SG_LFO_SHAPE.clear(); }
+    /// Trades the shapes and all that Update_Morph made of them. So new shapes can be prepared in a generator of their own
+    /// and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
+    void swapShapes(SG& prepared) noexcept;
     /// 1 to 9 when the generator only passes its input through a straight line, two of them or a step; 0 otherwise.
     /// Remembered in the settings until the shapes change. See fast_path.h. [audio]
     int is_in_out_fast_process() noexcept;

@@ -1,0 +1,26 @@
+// XML that comes from outside: shapes, presets, saved states. The framework's parser calls itself for every level and
+// unfolds entities, so that a small hostile file can end the process; nothing gets to it unseen.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <string_view>
+
+namespace juce { class MemoryBlock; class String; class XmlElement; }
+
+namespace tovex {
+
+/// Null unless the text is plain XML as we write it ourselves: elements and attributes, at most 64 levels deep, without
+/// comments, document types or damaged characters.
+std::unique_ptr<juce::XmlElement> parseXml(std::string_view utf8);
+
+/// The framework's binary form: "VC2!", the length of the text, the text, a NUL.
+std::unique_ptr<juce::XmlElement> xmlFromBinary(const void* data, std::size_t bytes);
+juce::MemoryBlock xmlToBinary(const juce::XmlElement& document);
+
+/// The number that stands for a missing attribute also stands for one that isn't finite.
+double finiteAttribute(const juce::XmlElement& element, const char* name, double missing);
+/// The whole number at the start of the text: 0 without digits, the nearest int when it doesn't fit.
+int leadingInteger(const juce::String& text);
+
+}  // namespace tovex

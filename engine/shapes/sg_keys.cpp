@@ -1,0 +1,176 @@
+#include "engine/shapes/sg_keys.h"
+
+#include "engine/dsp/text.h"
+#include "engine/dsp/xml.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <type_traits>
+
+namespace tovex {
+namespace {
+
+using S = SG_Settings;
+using enum KeyRule;
+using enum PresetPart;
+
+const SG_Key keys[] = {
+    { "ID_RK", "A", integer, 0, &S::ID_RK },
+    { "ID_LV", "B", integer, 0, &S::ID_LV },
+    { "ID_FX", "C", integer, 0, &S::ID_FX },
+    { "ID_SG", "D", integer, 0, &S::ID_SG },
+    { "SG_NAME", "E", text, 0, &S::SG_NAME },
+    { "SG_FINAL_LABEL", "F", text, 0, &S::SG_FINAL_LABEL },
+    { "SG_VPG[KELO_VPG_VST]", "GI", integer, -1, { &S::SG_VPG, KELO_VPG_VST } },
+    { "SG_VPG[KELO_VPG_PRESET]", "GJ", integer, -1, { &S::SG_VPG, KELO_VPG_PRESET } },
+    { "SG_VPG[KELO_VPG_MANUAL]", "GJM", integer, -1, { &S::SG_VPG, KELO_VPG_MANUAL } },
+    { "SG_VPG[KELO_VPG_LOCK]", "GJN", integer, -1, { &S::SG_VPG, KELO_VPG_LOCK } },
+    { "CONNECTED_TO_PARENT_SG", "GA", integer, -1, &S::CONNECTED_TO_PARENT_SG },
+    { "CONNECTED_TO_PARENT_LV", "GB", integer, -1, &S::CONNECTED_TO_PARENT_LV },
+    { "CONNECTED_TO_CHILD_GUI_FOLLOW_SG", "GC", integer, -1, &S::CONNECTED_TO_CHILD_GUI_FOLLOW_SG },
+    { "CONNECTED_TO_CHILD_GUI_FOLLOW_LV", "GD", integer, -1, &S::CONNECTED_TO_CHILD_GUI_FOLLOW_LV },
+    { "CONNECTED_TO_CHILD_FX_LABEL_LV", "GE", integer, -1, &S::CONNECTED_TO_CHILD_FX_LABEL_LV },
+    { "CONNECTED_TO_CHILD_FX_LABEL_FX", "GF", integer, -1, &S::CONNECTED_TO_CHILD_FX_LABEL_FX },
+    { "CONNECTED_TO_CHILD_FX_LABEL_SG", "GG", integer, -1, &S::CONNECTED_TO_CHILD_FX_LABEL_SG },
+    { "SG_COLOR_DEFAULT", "GH", integer, 0, &S::SG_COLOR_DEFAULT },
+    { "SG_IS_MASTER", "K", flag, 0, &S::SG_IS_MASTER },
+    { "SG_IS_CONNECTED_TO_MASTER", "L", flag, 0, &S::SG_IS_CONNECTED_TO_MASTER },
+    { "SG_GENERATES_KELO_TRIGS", "LS", flag, 0, &S::SG_GENERATES_KELO_TRIGS },
+    { "SG_GUI_X", "MA", real, 0, &S::SG_GUI_X },
+    { "SG_GUI_Y", "MB", real, 0, &S::SG_GUI_Y },
+    { "SG_GUI_W", "MC", real, 0.1, &S::SG_GUI_W },
+    { "SG_GUI_H", "MD", real, 1, &S::SG_GUI_H },
+    { "SG_MASTER_GUI_X", "NA", real, -1, &S::SG_MASTER_GUI_X },
+    { "SG_MASTER_GUI_Y", "NB", real, 0, &S::SG_MASTER_GUI_Y },
+    { "SG_MASTER_GUI_W", "NC", real, 0.1, &S::SG_MASTER_GUI_W },
+    { "SG_MASTER_GUI_H", "ND", real, 1, &S::SG_MASTER_GUI_H },
+    { "SG_MASTER_FINAL_LABEL_X", "NE", real, 0.5, &S::SG_MASTER_FINAL_LABEL_X },
+    { "SG_MASTER_FINAL_LABEL_Y", "NF", real, 0.5, &S::SG_MASTER_FINAL_LABEL_Y },
+    { "SG_MASTER_FINAL_LABEL_HSIZE", "NG", real, 0.25, &S::SG_MASTER_FINAL_LABEL_HSIZE },
+    { "SG_MASTER_FINAL_LABEL_FONT", "NH", real, 0, &S::SG_MASTER_FINAL_LABEL_FONT },
+    { "SG_MASTER_FINAL_UNIT_X", "NI", real, 0.5, &S::SG_MASTER_FINAL_UNIT_X },
+    { "SG_MASTER_FINAL_UNIT_Y", "NJ", real, 0.5, &S::SG_MASTER_FINAL_UNIT_Y },
+    { "SG_MASTER_FINAL_UNIT_HSIZE", "NK", real, 0.25, &S::SG_MASTER_FINAL_UNIT_HSIZE },
+    { "SG_MASTER_FINAL_UNIT_FONT", "NL", real, 0, &S::SG_MASTER_FINAL_UNIT_FONT },
+    { "SG_MODE", "O", integer, 0, &S::SG_MODE },
+    { "SG_GUI_POS_CURRENT_IN", "PA", real, 0, &S::SG_GUI_POS_CURRENT_IN, value, 0, 1 },
+    { "SG_GUI_POS_CURRENT_OUT", "PB", real, 0, &S::SG_GUI_POS_CURRENT_OUT },
+    { "SG_GUI_POS_FOLLOW_OUT", "PC", real, 0, &S::SG_GUI_POS_FOLLOW_OUT },
+    { "SG_GUI_POS_DEFAULT", "PD", real, 0, &S::SG_GUI_POS_DEFAULT },
+    { "SG_SYNC", "PE", integer, 0, &S::SG_SYNC },
+    { "SG_SYNC_PARENT", "PF", integer, 0, &S::SG_SYNC_PARENT },
+    { "SG_SYNC_BAR_IN_SECOND", "PG", decimal, 4, &S::SG_SYNC_BAR_IN_SECOND },
+    { "SG_STICK_SECOND_LFO_TO_HOST", "PH", flag, 1, &S::SG_STICK_SECOND_LFO_TO_HOST },
+    { "SG_GRID_XY_LINK", "PI", integer, 1, &S::SG_GRID_XY_LINK, editing },
+    { "SG_GRID_X", "PJ", integer, 16, &S::SG_GRID_X, editing, 1, 1024 },
+    { "SG_GRID_Y", "PK", integer, 16, &S::SG_GRID_Y, editing, 1, 1024 },
+    { "SG_GRID_SNAP", "PL", integer, 0, &S::SG_GRID_SNAP, editing },
+    { "SG_PENCIL_MODE", "PM", integer, 0, &S::SG_PENCIL_MODE, editing, PencilMode::point, PencilMode::block },
+    { "SG_GUI_SHOWS_AS", "PN", integer, 0, &S::SG_GUI_SHOWS_AS },
+    { "SG_GUI_SHOWS_IS", "PO", integer, 0, &S::SG_GUI_SHOWS_IS },
+    { "SG_GUI_SHOWS_AS_FORCED", "PP", integer, -1, &S::SG_GUI_SHOWS_AS_FORCED },
+    { "SG_COLOR_", "H", colour, 0, &S::SG_COLOR },
+    { "FFX_PARAM", "I", real, 0, &S::FFX_PARAM },
+    { "FFX_GROUP", "J", flag, 0, &S::FFX_GROUP },
+    { "SGC_GUI_CURRENT_IN", "PQ", real, 0, &S::SGC_GUI_CURRENT_IN },
+    { "SGC_GUI_CURRENT_OUT", "PR", real, 0, &S::SGC_GUI_CURRENT_OUT },
+    { "SGC_GUI_FOLLOW_OUT", "PS", real, 0, &S::SGC_GUI_FOLLOW_OUT },
+    { "SGC_P", "PT", integer, -1, &S::SGC_P },
+    { "SG_SHAPE_MORPH_MODE", "PU", integer, 1, &S::SG_SHAPE_MORPH_MODE, editing },
+    { "SG_MIDIMAP_CH", "MCH", integer, 0, &S::SG_MIDIMAP_CH, midi, 0, 16 },
+    { "SG_MIDIMAP_CC", "MCC", integer, 0, &S::SG_MIDIMAP_CC, midi, 0, 131 },
+    { "SG_UNIT", "PV", integer, 0, &S::SG_UNIT },
+    { "METAFLOAT0", "PW0", real, 0, &S::METAFLOAT, meta },
+    { "METAINT0", "PX0", integer, -1, &S::METAINT, meta },
+    { "METABOOL0", "PY0", flag, 0, &S::METABOOL, meta },
+};
+
+constexpr double compactScale = 100000.0;
+
+/// Calls `visit(entry, name)` for everything that the row means.
+template <typename AnySettings, typename Visitor>
+void forEachEntry(const SG_Key& key, bool compact, AnySettings& settings, Visitor visit) {
+    const juce::String name(compact ? key.compactName : key.longName);
+    std::visit([&](auto member) {
+        auto& field = settings.*member;
+        if constexpr (!requires { field.size(); }) {
+            visit(field, name);
+        } else if (key.member.entry >= 0) {
+            visit(field[static_cast<std::size_t>(key.member.entry)], name);
+        } else {
+            for (std::size_t i = 0; i < field.size(); ++i) visit(field[i], name + juce::String(i));
+        }
+    }, key.member.field);
+}
+
+double numberIn(const juce::String& source, const SG_Key& key, bool compact) {
+    if (key.rule == flag) return juce::String("1tTyY").containsChar(source.trimStart()[0]) ? 1.0 : 0.0;
+    if (key.rule == integer) return leadingInteger(source);
+    if (key.rule == real && compact) {
+        const int scaled = leadingInteger(source);
+        return scaled == -1 ? key.initial : scaled / compactScale;
+    }
+    const double number = source.getDoubleValue();
+    if (!std::isfinite(number)) return key.initial;
+    if (key.rule != colour) return number;
+    constexpr double colours = 4294967296.0;  // the low 32 bits count, whatever stands above them
+    return static_cast<int>(static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
+}
+
+}  // namespace
+
+std::span<const SG_Key> sgKeys() { return keys; }
+
+void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings) {
+    forEachEntry(key, compact, settings, [&](auto& entry, const juce::String& name) {
+        using Entry = std::remove_reference_t<decltype(entry)>;
+        const bool isThere = element != nullptr && element->hasAttribute(name);
+        if constexpr (std::is_array_v<Entry>) {
+            const juce::String source = isThere ? element->getStringAttribute(name) : juce::String();
+            kqv::toolbox::txt::utf8::strncpy_0(entry, source.toRawUTF8(), sizeof entry);
+        } else {
+            const double number = isThere ? numberIn(element->getStringAttribute(name), key, compact) : key.initial;
+            entry = static_cast<Entry>(std::clamp(number, key.lowest, key.highest));
+        }
+    });
+}
+
+void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG_Settings& settings) {
+    forEachEntry(key, compact, settings, [&](const auto& entry, const juce::String& name) {
+        if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>) {
+            element.setAttribute(name, juce::String::fromUTF8(entry));
+        } else if (key.rule == colour) {
+            element.setAttribute(name, juce::String(static_cast<std::uint32_t>(entry)));
+        } else if (key.rule == decimal || (key.rule == real && !compact)) {
+            element.setAttribute(name, static_cast<double>(entry));
+        } else {
+            const double scaled = std::floor(static_cast<double>(entry) * (key.rule == real ? compactScale : 1.0) + 0.5);
+            element.setAttribute(name, juce::String(static_cast<std::int64_t>(scaled)));
+        }
+    });
+}
+
+bool isInitial(const SG_Key& key, const SG_Settings& settings) {
+    bool result = true;
+    forEachEntry(key, true, settings, [&](const auto& entry, const juce::String&) {
+        if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>)
+            result = result && entry[0] == 0;
+        else
+            result = result && entry == static_cast<std::remove_cvref_t<decltype(entry)>>(key.initial);
+    });
+    return result;
+}
+
+void copyKey(const SG_Key& key, const SG_Settings& from, SG_Settings& to) noexcept {
+    std::visit([&](auto member) {
+        if constexpr (std::is_array_v<std::remove_reference_t<decltype(to.*member)>>)
+            std::copy(std::begin(from.*member), std::end(from.*member), to.*member);
+        else
+            to.*member = from.*member;
+    }, key.member.field);
+}
+
+}  // namespace tovex

@@ -1,0 +1,63 @@
+// The XML keys of a shape generator. A setting is one row: the structure, presets and whoever writes either of them all
+// walk this table.
+#pragma once
+
+#include "engine/shapes/sg.h"
+
+#include <limits>
+#include <span>
+#include <variant>
+
+namespace tovex {
+
+enum class KeyRule {
+    integer,  // the whole number at the start of the text
+    real,     // a decimal number; in the compact form 100000 times the value as a whole number, where -1 is the initial value
+    decimal,  // a decimal number in both forms
+    flag,     // true when the text begins with 1, t or y
+    colour,   // ARGB, written as an unsigned decimal number
+    text,
+};
+
+/// When a preset stores the setting.
+enum class PresetPart {
+    none,     // never: the structure alone decides
+    value,    // always
+    editing,  // with the shapes
+    midi,     // with the shapes, when the preset may bring its own MIDI map
+    meta,     // of generators that carry meta values
+};
+
+/// A field of the settings, or one entry of an array.
+struct SG_Member {
+    using S = SG_Settings;
+    using Field = std::variant<int S::*, float S::*, double S::*, bool S::*, char (S::*)[128], std::array<int, 4> S::*,
+                               std::array<int, 13> S::*, std::array<int, 18> S::*, std::array<float, 18> S::*,
+                               std::array<float, 64> S::*, std::array<bool, 4> S::*>;
+
+    template <typename Pointer>
+    SG_Member(Pointer member, int onlyEntry = -1) : field(member), entry(onlyEntry) {}
+
+    Field field;
+    int entry;  // -1 = all of them: the name of the key is followed by the index
+};
+
+struct SG_Key {
+    const char *longName, *compactName;
+    KeyRule rule;
+    double initial;  // when the key is missing or not a finite number
+    SG_Member member;
+    PresetPart preset = PresetPart::none;
+    double lowest = -std::numeric_limits<double>::infinity(), highest = -lowest;
+};
+
+std::span<const SG_Key> sgKeys();  // in reading order
+
+/// Reads one row. A null element gives the initial value.
+void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings);
+void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG_Settings& settings);
+/// True while the setting holds what a missing key gives.
+bool isInitial(const SG_Key& key, const SG_Settings& settings);
+void copyKey(const SG_Key& key, const SG_Settings& from, SG_Settings& to) noexcept;  // [audio]
+
+}  // namespace tovex
