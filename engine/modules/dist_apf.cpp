@@ -1,7 +1,5 @@
 #include "engine/modules/dist_apf.h"
 
-#include "engine/dsp/mix.h"
-
 #include <algorithm>
 #include <numbers>
 
@@ -23,7 +21,7 @@ constexpr ParamRow parameters[] = {
 constexpr ModuleSpec spec{ "distapf", "All-pass filter distortion\nAll-pass distortion\nAll-pass dist\nAPF dist",
                            "distortion", parameters };
 
-constexpr int modeFadeSamples = 64;
+constexpr float modeFadeSamples = 64.0f, unheard = -0.5f;
 
 }  // namespace
 
@@ -56,32 +54,34 @@ void DistApf::clear() noexcept {
     upsampler.clear_buffers();
     downsampler.clear_buffers();
     lastGain = gain;
-    oversampledShare = isOversampling ? 1.0f : 0.0f;
+    modeFade = isOversampling ? 1.0f : unheard;
 }
 
 void DistApf::process(const Block& block) noexcept {
     if (block.isSteady) lastGain = gain;
 
-    // A path that starts takes over the other one's filter, and fades in while its oversampler fills.
-    if (isOversampling && oversampledShare == 0.0f) {
+    // A path that starts takes over the other one's filter. The oversampler runs unheard until it has filled.
+    if (isOversampling && modeFade == unheard) {
         oversampled.channels = plain.channels;
         upsampler.clear_buffers();
         downsampler.clear_buffers();
     }
-    if (!isOversampling && oversampledShare == 1.0f) plain.channels = oversampled.channels;
+    if (!isOversampling && modeFade == 1.0f) plain.channels = oversampled.channels;
 
-    const float start = oversampledShare, way = static_cast<float>(block.n) / modeFadeSamples;
-    oversampledShare = isOversampling ? std::min(1.0f, start + way) : std::max(0.0f, start - way);
-    if (start == 1.0f && oversampledShare == 1.0f) {
+    const float start = modeFade, step = (isOversampling ? 1.0f : -1.0f) / modeFadeSamples;
+    modeFade = std::clamp(start + step * static_cast<float>(block.n), unheard, 1.0f);
+    if (start == 1.0f && isOversampling) {
         processOversampled(block, block.out);
     } else {
         processPlain(block, block.out);
-        if (start != oversampledShare) {
+        if (start != modeFade) {
             float* const fade[] = { fadeSamples[0].data(), fadeSamples[1].data() };
             processOversampled(block, fade);
             for (int c = 0; c < block.channels; ++c)
-                dsp::mix::Align::copy_xfade_2_1_vlrauto(block.out[c], block.out[c], fade[c], block.n, start,
-                                                        oversampledShare);
+                for (int i = 0; i < block.n; ++i) {
+                    const float share = std::clamp(start + step * static_cast<float>(i), 0.0f, 1.0f);
+                    block.out[c][i] += (fade[c][i] - block.out[c][i]) * share;
+                }
         }
     }
     lastGain = gain;

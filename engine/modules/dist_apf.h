@@ -46,7 +46,7 @@ private:
     double sampleRate = 44100.0;
     float gain = 1.0f, lastGain = 1.0f;
     bool isOversampling = false;
-    float oversampledShare = 0.0f;  // a change of the mode fades from one path to the other
+    float modeFade = 0.0f;  // share of the oversampled path; it changes mode without a step
     Path plain, oversampled;
     dsp::iir::Upsampler4xSimd<3, 8> upsampler;
     dsp::iir::Downsampler4xSimd<3, 8> downsampler;

@@ -1,0 +1,49 @@
+// Effect modules on stereo slices of 64 samples, at rest and with every parameter moving. At 48 kHz a slice lasts 1333
+// microseconds.
+#include "engine/dsp/numeric.h"
+#include "engine/modules/color_me.h"
+#include "engine/modules/dist_apf.h"
+#include "tests/support/module_player.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+namespace kqv::pi {
+namespace {
+
+using tovex::test::ModulePlayer;
+
+/// `settings` are normalised values, from the first parameter on; the rest keeps its initial value.
+template <class Module>
+void play(benchmark::State& state, std::initializer_list<float> settings, int movingCount) {
+    const tovex::FlushToZero flush;
+    ModulePlayer player(ModulePlayer::make<Module>, 48000.0);
+    int index = 0;
+    for (float value : settings) player.set(index++, value);
+
+    float in[64], out[2][64];
+    for (int i = 0; i < 64; ++i) in[i] = 0.5f * std::sin(0.1f * static_cast<float>(i));
+    const float* const inputs[] = { in, in };
+    float* const outputs[] = { out[0], out[1] };
+    float position = 0.0f;
+    for (auto _ : state) {
+        position = position < 1.0f ? position + 0.001f : 0.0f;
+        for (int i = 0; i < movingCount; ++i) player.set(i, position);
+        player.playSlice(inputs, outputs, 64);
+        benchmark::DoNotOptimize(out);
+    }
+}
+
+void vowelFilter(benchmark::State& state) {
+    play<colorme::ColorMe>(state, {}, static_cast<int>(state.range(0)));
+}
+BENCHMARK(vowelFilter)->ArgName("moving")->Arg(0)->Arg(14);
+
+void allPassDistortion(benchmark::State& state) {
+    play<distapf::DistApf>(state, { 0.3f, 0.5f, static_cast<float>(state.range(0)) }, static_cast<int>(state.range(1)));
+}
+BENCHMARK(allPassDistortion)->ArgNames({ "oversampling", "moving" })->Args({ 0, 0 })->Args({ 1, 0 })->Args({ 1, 2 });
+
+}  // namespace
+}  // namespace kqv::pi

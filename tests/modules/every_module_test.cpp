@@ -1,0 +1,104 @@
+// What a slot relies on, whatever module it holds. A module is covered as soon as it has a row.
+#include "engine/modules/color_me.h"
+#include "engine/modules/dist_apf.h"
+#include "tests/support/allocations.h"
+#include "tests/support/module_player.h"
+
+#include "engine/dsp/numeric.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <random>
+
+namespace kqv::pi {
+namespace {
+
+using tovex::test::ModulePlayer;
+
+struct ModuleRow {
+    const char* name;
+    ModulePlayer::Make make;
+    std::unique_ptr<piapi::PluginDescInterface> (*describe)();
+};
+
+template <class Module, class Desc>
+constexpr ModuleRow row(const char* name) {
+    return { name, ModulePlayer::make<Module>,
+             []() -> std::unique_ptr<piapi::PluginDescInterface> { return std::make_unique<Desc>(); } };
+}
+
+constexpr ModuleRow modules[] = {
+    row<colorme::ColorMe, colorme::ColorMeDesc>("vowel filter"),
+    row<distapf::DistApf, distapf::DistApfDesc>("all-pass distortion"),
+};
+
+constexpr double sampleRates[] = { 44100.0, 48000.0, 96000.0, 192000.0 };
+
+// Ten seconds of noise while all parameters jump about, out of their range and to NaN as well.
+TEST(EveryModule, StaysFiniteAndOffTheHeap) {
+    for (const ModuleRow& module : modules) {
+        const int parameterCount = module.describe()->get_nbr_param();
+        for (double sampleRate : sampleRates) {
+            ModulePlayer player(module.make, sampleRate);
+            std::mt19937 random(1);
+            std::uniform_real_distribution<float> value(-0.2f, 1.2f), noise(-1.0f, 1.0f);
+            float in[2][64], out[2][64] = {};
+            const float* const inputs[] = { in[0], in[1] };
+            float* const outputs[] = { out[0], out[1] };
+            bool isFinite = true;
+
+            const auto allocations = tovex::allocationsIn([&] {
+                for (int played = 0; played < 10 * static_cast<int>(sampleRate);) {
+                    const int n = 1 + static_cast<int>(random() % 64);
+                    for (auto& channel : in)
+                        for (float& x : channel) x = noise(random);
+                    for (int i = 0; i < parameterCount; ++i)
+                        if (random() % 8 == 0)
+                            player.set(i, random() % 64 == 0 ? std::numeric_limits<float>::quiet_NaN() : value(random));
+                    player.playSlice(inputs, outputs, n);
+                    for (const auto& channel : out) isFinite = isFinite && tovex::allFinite(channel, n);
+                    played += n;
+                }
+            });
+            EXPECT_TRUE(isFinite) << module.name << " at " << sampleRate;
+            EXPECT_EQ(allocations, 0) << module.name << " at " << sampleRate;
+        }
+    }
+}
+
+// The host's block size decides how the sound is cut into slices, and must not be heard.
+TEST(EveryModule, SoundsTheSameInSlicesOfAnyLength) {
+    std::mt19937 random(2);
+    std::vector<float> sound(4800);
+    for (float& x : sound) x = std::uniform_real_distribution<float>(-0.5f, 0.5f)(random);
+    for (const ModuleRow& module : modules) {
+        const std::vector<float> expected = ModulePlayer(module.make, 48000.0).play(sound);
+        for (int length : { 1, 3, 37 }) {
+            const std::vector<float> played = ModulePlayer(module.make, 48000.0).play(sound, length);
+            float difference = 0.0f;
+            for (std::size_t i = 0; i < sound.size(); ++i)
+                difference = std::max(difference, std::abs(played[i] - expected[i]));
+            EXPECT_LT(difference, 1e-5f) << module.name << " in slices of " << length;
+        }
+    }
+}
+
+// A clear request must leave nothing of the old sound behind.
+TEST(EveryModule, IsSilentAfterAClear) {
+    const std::vector<float> noise = [] {
+        std::mt19937 random(3);
+        std::vector<float> samples(9600);
+        for (float& x : samples) x = std::uniform_real_distribution<float>(-1.0f, 1.0f)(random);
+        return samples;
+    }();
+    for (const ModuleRow& module : modules) {
+        ModulePlayer player(module.make, 48000.0);
+        player.play(noise);
+        player.clear();
+        for (float x : player.play(std::vector<float>(4800))) ASSERT_EQ(x, 0.0f) << module.name;
+    }
+}
+
+}  // namespace
+}  // namespace kqv::pi

@@ -1,0 +1,80 @@
+// Plays sound through an effect module as a slot does: slices of at most 64 samples, parameters as events at their
+// start.
+#pragma once
+
+#include "engine/dsp/module.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <span>
+#include <utility>
+#include <vector>
+
+namespace tovex::test {
+
+class ModulePlayer {
+public:
+    using Make = std::unique_ptr<kqv::piapi::PluginInterface> (*)(kqv::piapi::HostInterface&);
+    using Stereo = std::array<std::vector<float>, 2>;
+
+    template <class Module>
+    static std::unique_ptr<kqv::piapi::PluginInterface> make(kqv::piapi::HostInterface& host) {
+        return std::make_unique<Module>(host);
+    }
+
+    ModulePlayer(Make makeModule, double sampleRate) : module(makeModule(host)) {
+        module->reset(sampleRate, 64, latency);
+    }
+
+    /// Waits for the next slice. Normalised value.
+    void set(int index, float value) {
+        kqv::piapi::EventTs event;
+        event.index = index;
+        event.val = value;
+        events[static_cast<std::size_t>(eventCount++)] = event;
+    }
+    void clear() {
+        kqv::piapi::EventTs event;
+        event.type = kqv::piapi::resetRequest;
+        event.clear = 1;
+        events[static_cast<std::size_t>(eventCount++)] = event;
+    }
+
+    void playSlice(const float* const* in, float* const* out, int n) noexcept {
+        std::array<const kqv::piapi::EventTs*, 64> pointers;
+        for (std::size_t i = 0; i < pointers.size(); ++i) pointers[i] = &events[i];
+        kqv::piapi::ProcInfo proc;
+        proc.in_arr = in;
+        proc.out_arr = out;
+        proc.nbr_chn_in = proc.nbr_chn_out = 2;
+        proc.nbr_spl = n;
+        proc.evt_arr = pointers.data();
+        proc.nbr_evt = std::exchange(eventCount, 0);
+        module->process_block(proc);
+    }
+
+    Stereo play(std::span<const float> left, std::span<const float> right, int sliceLength = 64) {
+        Stereo out{ std::vector<float>(left.size()), std::vector<float>(left.size()) };
+        const int length = static_cast<int>(left.size());
+        for (int start = 0; start < length; start += sliceLength) {
+            const float* const in[] = { left.data() + start, right.data() + start };
+            float* const to[] = { out[0].data() + start, out[1].data() + start };
+            playSlice(in, to, std::min(sliceLength, length - start));
+        }
+        return out;
+    }
+    std::vector<float> play(std::span<const float> sound, int sliceLength = 64) {
+        return play(sound, sound, sliceLength)[0];
+    }
+
+    int latency = 0;
+
+private:
+    kqv::PluginPoolHostMini host;
+    std::unique_ptr<kqv::piapi::PluginInterface> module;
+    std::array<kqv::piapi::EventTs, 64> events;
+    int eventCount = 0;
+};
+
+}  // namespace tovex::test
