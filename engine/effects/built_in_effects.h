@@ -10,4 +10,8 @@ namespace tovex {
 std::unique_ptr<EffectObject> makeVolume(double sampleRate);
 std::unique_ptr<EffectObject> makeRingMod(double sampleRate);
 
+// An effect module each, behind the frame of module_effect.h.
+std::unique_ptr<EffectObject> makeColorMe(double sampleRate);
+std::unique_ptr<EffectObject> makeDistApf(double sampleRate);
+
 }  // namespace tovex

@@ -1,5 +1,6 @@
 #include "engine/effects/effect_types.h"
 
+#include "engine/effects/built_in_effects.h"
 #include "engine/effects/effect_parameters.h"
 #include "engine/shapes/sg.h"
 
@@ -41,12 +42,12 @@ constexpr EffectType types[] = {
     { 18, "ZUDE VC",               zudeVoice,              fourRow,   122 },
     { 19, "MIDI FX",               midiFx,                 singleRow,  18, nullptr, onSwitch },
     { 20, "VISUALS",               visuals,                compact,    10, nullptr, onSwitch },
-    { 60, "KQV Color Me",          moduleColorMe,          singleRow,  18 },
+    { 60, "KQV Color Me",          moduleColorMe,          singleRow,  18, makeColorMe },
     { 61, "KQV Compex",            moduleCompex,           singleRow,  12 },
     { 62, "KQV Delay",             moduleDelay,            singleRow,  13 },
     { 63, "KQV Diode Clipper",     moduleDiodeClipper,     compact,    10 },
     { 64, "KQV Dist 3",            moduleDist3,            twoRow,     16 },
-    { 65, "KQV Dist APF",          moduleDistApf,          compact,    10 },
+    { 65, "KQV Dist APF",          moduleDistApf,          compact,    10, makeDistApf },
     { 66, "KQV Disto 2X",          moduleDisto2x,          twoRow,     26 },
     { 67, "KQV Disto PWM",         moduleDistoPwm,         compact,    10 },
     { 68, "KQV Disto PWM 2",       moduleDistoPwm2,        compact,    10 },
