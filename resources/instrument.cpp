@@ -1,0 +1,260 @@
+#include "resources/instrument.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <iterator>
+
+namespace tovex::instrument {
+namespace {
+
+namespace unit {  // ids of value texts
+enum { bars = 1, note = 3, percent = 7, pan = 10, onOff = 11, mix = 12, semitones12 = 13, ringMode = 53, theme = 90, gainDb = 118 };
+}
+namespace lock {  // what a locked preset load leaves alone: level 1 keeps rhythm, level 2 tone, level 3 tuning; `always` stays with all
+enum { rhythm = 0, tone = 1, tuning = 2, space = 4, always = 6 };
+}
+
+/// Plateaus of equal width, one for each choice of a selector.
+Way stairs(const std::vector<float>& levels) {
+    Way way { { 0.0f, levels.front() } };
+    const float last = static_cast<float>(levels.size() - 1);
+    for (std::size_t i = 1; i < levels.size(); ++i) {
+        const float edge = (static_cast<float>(i) - 0.5f) / last;
+        way.push_back({ edge, levels[i - 1] });
+        way.push_back({ edge, levels[i] });
+    }
+    way.push_back({ 1.0f, levels.back() });
+    return way;
+}
+
+/// Any height lands on the nearest of these intervals: a scribble stays in tune.
+Way nearestSafeStep() {
+    constexpr float semitones[] = { -12.0f, -7.0f, -5.0f, 0.0f, 5.0f, 7.0f, 12.0f };
+    const auto heightOf = [](float interval) { return 0.5f + interval / 24.0f; };
+    Way way { { 0.0f, 0.0f } };
+    for (std::size_t i = 1; i < std::size(semitones); ++i) {
+        const float below = heightOf(semitones[i - 1]), above = heightOf(semitones[i]), edge = 0.5f * (below + above);
+        way.push_back({ edge, below });
+        way.push_back({ edge, above });
+    }
+    way.push_back({ 1.0f, 1.0f });
+    return way;
+}
+
+/// The plate behind a switch lights up for a moment when it is turned on.
+std::vector<Style> flashes(Place plate) {
+    return { { 24, 1.0f }, { 25, 0.1f }, { 26, plate.x }, { 27, plate.y }, { 28, plate.w }, { 29, plate.h }, { 30, 0.03f }, { 31, 0.35f } };
+}
+
+const Generator rows[] = {
+    // Level 0 to 2: what the user plays. Slot links work only within a level, so the curves and all that moves them share one.
+    { .key = "CHORD", .level = 0, .index = 0, .kind = Kind::knob,
+      .label = "+CHORD::Keeps the original sounding under the melody.",
+      .unit = unit::percent, .host = 9, .preset = 9, .lock = lock::tuning, .place = { 0.296f, 0.703f, 0.06f },
+      .captionSize = 0.107f },
+    { .key = "NOTE", .level = 1, .index = 0, .kind = Kind::knob,
+      .label = "*NOTE::Pitch of the ring. A MIDI note you play moves it too.",
+      .unit = unit::note, .initial = 48 / 127.0f, .host = 10, .preset = 10, .lock = lock::tuning,
+      .place = { 0.019f, 0.455f, 0.08f }, .captionSize = 0.107f },
+    { .key = "GATE", .level = 2, .index = 0, .kind = Kind::curve,
+      .label = "GATE:MORPHMENUDST1:READAHEAD::How loud, over one cycle. Click to draw, right-click for shapes.",
+      .unit = unit::percent, .preset = 18, .lock = lock::rhythm,
+      .feeds = { { InputSlot::morph, "PULSE" }, { InputSlot::rate, "RATE" } },
+      .morph = MorphMode::eased, .givesTriggers = true, .grid = { 16, 4 }, .place = { 0.53f, 0.115f, 0.158f, 0.46f },
+      .captionSize = 0.173f },
+    { .key = "VOICE", .level = 2, .index = 1, .kind = Kind::curve,
+      .label = "VOICE:MORPHMENUDST2:VISUALDST1::Which vowel, over one cycle. Drag the bar at its right edge.",
+      .unit = unit::percent, .preset = 19, .lock = lock::tone,
+      .feeds = { { InputSlot::morph, "WORD" }, { InputSlot::rate, "RATE" }, { InputSlot::range, "TALK" }, { InputSlot::offset, "VOWEL" } },
+      .morph = MorphMode::linear, .grid = { 16, 3 }, .place = { 0.3625f, 0.115f, 0.158f, 0.46f },
+      .captionSize = 0.173f },
+    { .key = "SPACE", .level = 2, .index = 2, .kind = Kind::curve,
+      .label = "SPACE:MORPHMENUDST3:ISBIPOLAR::Left or right, over one cycle. The middle line is the centre.",
+      .unit = unit::percent, .preset = 20, .lock = lock::space,
+      .feeds = { { InputSlot::morph, "SWAY" }, { InputSlot::rate, "RATE" } }, .morph = MorphMode::eased,
+      .grid = { 16, 2 }, .place = { 0.6975f, 0.115f, 0.158f, 0.46f }, .captionSize = 0.173f },
+    { .key = "LINE", .level = 2, .index = 3, .kind = Kind::curve,
+      .label = "LINE:MORPHMENUDST4:ISBIPOLAR::The melody, over one cycle. Whatever you draw lands on a safe interval.",
+      .unit = unit::percent, .preset = 21, .lock = lock::tuning,
+      .feeds = { { InputSlot::morph, "MELODY" }, { InputSlot::rate, "RATE" } }, .morph = MorphMode::nearest,
+      .grid = { 16, 24, true }, .place = { 0.195f, 0.115f, 0.158f, 0.46f }, .captionSize = 0.173f,
+      .hidesCaption = true },
+    { .key = "RATE", .level = 2, .index = 4, .kind = Kind::knob,
+      .label = "+RATE:LFORATE1:LFORATE2:LFORATE3:LFORATE4::How long one cycle of all four shapes lasts.",
+      .unit = unit::bars, .initial = 7 / 24.0f, .host = 7, .preset = 7, .lock = lock::rhythm,
+      .place = { 0.035f, 0.02f, 0.12f }, .styles = { { 48, 0.25f } } },
+    { .key = "PULSE", .level = 2, .index = 5, .kind = Kind::knob,
+      .label = "+PULSE:MORPHMENUSRC1:HASFOL::Melts the gate from open through heartbeat to chop.",
+      .unit = unit::percent, .initial = 0.25f, .host = 0, .preset = 0, .lock = lock::rhythm, .ringShows = "EDGE",
+      .place = { 0.549f, 0.621f, 0.12f } },
+    { .key = "SWAY", .level = 2, .index = 6, .kind = Kind::knob,
+      .label = "+SWAY:MORPHMENUSRC3:HASFOL::Melts the space from still through sway to scatter.",
+      .unit = unit::percent, .host = 4, .preset = 4, .lock = lock::space, .ringShows = "PAN",
+      .place = { 0.7165f, 0.621f, 0.12f }, .styles = { { 48, 1.0f } } },
+    { .key = "MELODY", .level = 2, .index = 7, .kind = Kind::knob,
+      .label = "+MELODY:MORPHMENUSRC4:HASFOL::Left: the line dives. Right: it climbs and runs.",
+      .unit = unit::percent, .initial = 0.75f, .host = 1, .preset = 1, .lock = lock::tuning, .ringShows = "STEPS",
+      .place = { 0.1945f, 0.642f, 0.105f }, .styles = { { 48, 1.0f } } },
+    { .key = "VOWEL", .level = 2, .index = 8, .kind = Kind::knob,
+      .label = "+VOWEL:VISUALOFS1::Play it by hand: oo, oh, ah, ee.",
+      .unit = unit::percent, .initial = 0.35f, .host = 3, .preset = 3, .lock = lock::tone,
+      .place = { 0.3555f, 0.783f, 0.06f }, .captionSize = 0.107f },
+    { .key = "TALK", .level = 2, .index = 9, .kind = Kind::knob,
+      .label = "+TALK:VISUALRNG1::How much the mouth opens and moves. At zero it is gone.",
+      .unit = unit::percent, .initial = 0.45f, .host = 2, .preset = 2, .lock = lock::tone,
+      .place = { 0.394f, 0.59f, 0.095f } },
+    { .key = "WORD", .level = 2, .index = 10, .kind = Kind::knob,
+      .label = "+WORD:MORPHMENUSRC2:VISUALSHP1::What it says: from a slow sweep to chatter.",
+      .unit = unit::percent, .host = 8, .preset = 8, .lock = lock::tone, .place = { 0.4675f, 0.783f, 0.06f },
+      .captionSize = 0.107f },
+    // Level 3 to 5: the curves on their way to the sound, without clicks and out-of-tune notes.
+    { .key = "EDGE", .level = 3, .index = 0, .kind = Kind::hidden, .label = "EDGE",
+      .unit = unit::percent, .source = "GATE", .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } }, .rise = 0.15f, .fall = 0.2f },
+    { .key = "PAN", .level = 4, .index = 0, .kind = Kind::hidden, .label = "PAN",
+      .unit = unit::pan, .source = "SPACE", .way = { { 0.0f, 0.1f }, { 1.0f, 0.9f } }, .rise = 0.2f, .fall = 0.2f },
+    { .key = "STEPS", .level = 5, .index = 0, .kind = Kind::hidden, .label = "STEPS",
+      .unit = unit::semitones12, .source = "LINE", .way = nearestSafeStep() },
+    // Level 6 to 14: one control each.
+    { .key = "DRIVE", .level = 6, .index = 0, .kind = Kind::knob,
+      .label = "+DRIVE::Grit that follows the sound. It bends the phase, so the level hardly moves.",
+      .unit = unit::percent, .host = 5, .preset = 5, .lock = lock::tone, .place = { 0.885f, 0.06f, 0.09f } },
+    { .key = "MIX", .level = 7, .index = 0, .kind = Kind::knob,
+      .label = "+MIX::From the untouched sound to the moved one.",
+      .unit = unit::percent, .initial = 1.0f, .host = 6, .preset = 6, .lock = lock::always, .place = { 0.875f, 0.33f, 0.11f } },
+    { .key = "RING", .level = 8, .index = 0, .kind = Kind::toggle,
+      .label = "RING:UPDATEALLPROC::Wakes the ring. Touching NOTE or a mode wakes it too.",
+      .unit = unit::onOff, .host = 11, .preset = 11, .lock = lock::tuning, .place = { 0.014f, 0.365f, 0.09f, 0.07f },
+      .styles = flashes({ 0.006f, 0.35f, 0.178f, 0.43f }) },
+    { .key = "PITCH", .level = 9, .index = 0, .kind = Kind::toggle,
+      .label = "PITCH:UPDATEALLPROC::Wakes the melody. Touching its line or its knobs wakes it too.",
+      .unit = unit::onOff, .host = 12, .preset = 12, .lock = lock::tuning, .place = { 0.195f, 0.025f, 0.158f, 0.07f },
+      .styles = flashes({ 0.189f, 0.012f, 0.1635f, 0.975f }) },
+    { .key = "MODE", .level = 10, .index = 0, .kind = Kind::selector,
+      .label = "MODE:NAME_Ring Mode::R rings, F sings your sound, O adds a tone; 12 is an octave lower.",
+      .unit = unit::ringMode, .host = 13, .preset = 13, .lock = lock::tuning, .place = { 0.116f, 0.365f, 0.066f, 0.4f },
+      .hidesCaption = true, .styles = { { 15, 0.12f }, { 16, 0.12f }, { 17, 0.23f } } },
+    { .key = "THEME", .level = 11, .index = 0, .kind = Kind::selector,
+      .label = "THEME:ISTHEME::Colour of the face.",
+      .unit = unit::theme, .host = 16, .preset = 16, .lock = lock::always, .place = { 0.866f, 0.905f, 0.125f, 0.05f },
+      .hidesCaption = true, .styles = { { 16, 0.78f } } },
+    { .key = "HOST", .level = 12, .index = 0, .kind = Kind::toggle,
+      .label = "HOST:NAME_With Host::On: stops with the host. Off: keeps moving.",
+      .unit = unit::onOff, .host = 14, .preset = 14, .lock = lock::always, .place = { 0.866f, 0.805f, 0.04f, 0.06f },
+      .captionSize = 0.06f },
+    { .key = "CATCH", .level = 13, .index = 0, .kind = Kind::toggle,
+      .label = "CATCH::On: records the moved sound. Off: saves it as a WAV in your export folder.",
+      .unit = unit::onOff, .host = 15, .lock = lock::always, .place = { 0.9085f, 0.805f, 0.04f, 0.06f },
+      .captionSize = 0.06f },
+    { .key = "STAY", .level = 14, .index = 0, .kind = Kind::toggle,
+      .label = "STAY:ISCHAOSBUTTON::On: closing the shape editor leaves the knob where it was.",
+      .unit = unit::onOff, .host = 17, .preset = 17, .lock = lock::always, .place = { 0.951f, 0.805f, 0.04f, 0.06f },
+      .captionSize = 0.06f },
+    // Level 15 to 25: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
+    // preset resets them to a straight line.
+    { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
+      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.0f }, { 0.3f, 0.36f }, { 1.0f, 0.5f } } },
+    { .key = "FOCUS", .level = 16, .index = 0, .kind = Kind::hidden, .label = "FOCUS",
+      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.3f, 0.58f }, { 1.0f, 0.58f } } },
+    { .key = "THROAT", .level = 17, .index = 0, .kind = Kind::hidden, .label = "THROAT",
+      .unit = unit::semitones12, .source = "WORD", .way = { { 0.0f, 0.42f }, { 1.0f, 0.6f } } },
+    { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
+      .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.8f } } },
+    { .key = "GRAIN", .level = 19, .index = 0, .kind = Kind::hidden, .label = "GRAIN",
+      .unit = unit::percent, .source = "RATE", .way = { { 0.0f, 0.72f }, { 1.0f, 0.32f } } },
+    { .key = "RMIX", .level = 20, .index = 0, .kind = Kind::hidden, .label = "RMIX",
+      .unit = unit::mix, .source = "MODE",
+      .way = stairs({ 0.0f, 0.65f, 0.65f, 0.9f, 0.9f, 0.25f, 0.25f }) },  // off, ring, octave lower, follow, lower, tone, lower
+    { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
+      .unit = unit::gainDb, .source = "MODE",
+      .way = stairs({ 0.5556f, 0.6367f, 0.6367f, 0.8362f, 0.8362f, 0.5556f, 0.5556f }) },
+    { .key = "PUSH", .level = 22, .index = 0, .kind = Kind::hidden, .label = "PUSH",
+      .unit = unit::percent, .source = "DRIVE", .way = { { 0.0f, 0.1f }, { 1.0f, 0.7f } } },
+    { .key = "BITE", .level = 23, .index = 0, .kind = Kind::hidden, .label = "BITE",
+      .unit = unit::mix, .source = "DRIVE", .way = { { 0.0f, 1.0f }, { 1.0f, 0.85f } } },
+    { .key = "WAKE", .level = 24, .index = 0, .kind = Kind::hidden, .label = "WAKE",
+      .unit = unit::onOff, .source = "DRIVE",
+      .way = { { 0.0f, 0.0f }, { 0.015f, 0.0f }, { 0.015f, 1.0f }, { 1.0f, 1.0f } } },
+    { .key = "CROSS", .level = 25, .index = 0, .kind = Kind::hidden, .label = "CROSS",
+      .unit = unit::mix, .source = "MIX", .way = { { 0.0f, 0.5f }, { 1.0f, 1.0f } } },
+};
+
+const Slot chain[] = {
+    { 19, {  // silent end of the controls that concern only the window; it also keeps the melody running while PITCH sleeps
+        { "VALUE", "STEPS" },
+        { "Fut.2", "STAY" },
+        { "COLOR", "THEME" },
+    } },
+    { 7, {  // the ring
+        { "Note", "NOTE" },
+        { "Modulation", "MODE" },
+        { "Dry/Wet", "RMIX" },
+        { "On", "RING" },
+        { "Flux", {}, 1.0f },
+        { "Wet Gain", "RGAIN" },
+        { "Sl Up", {}, 0.25f },
+        { "Sl Dw", {}, 0.25f },
+    } },
+    { 81, {  // plays the melody
+        { "Pitch", "STEPS" },
+        { "Win.Dur", "GRAIN" },
+        { "Dry/Wet", "BLEND" },
+        { "On", "PITCH" },
+    } },
+    { 60, {  // the mouth
+        { "Morph", "VOICE" },
+        { "Reso", "RESO" },
+        { "Q", "FOCUS" },
+        { "Transp", "THROAT" },
+        { "N.Form", {}, 1.0f },
+        { "Type 1", {}, 7 / 9.0f },
+        { "Type 2", {}, 1.0f },
+        { "Type 3", {}, 3 / 9.0f },
+        { "Type 4", {}, 0.0f },
+    } },
+    { 65, {  // grit
+        { "Gain", "PUSH" },
+        { "Slewrate", {}, 1.0f },
+        { "OverSmp", {}, 1.0f },
+        { "Dry/Wet", "BITE" },
+        { "On", "WAKE" },
+    } },
+    { 6, {  // gate and place
+        { "Level", "EDGE" },
+        { "Pan", "PAN" },
+        { "P.LAW", {}, 1 / 3.0f },
+    } },
+    { 6, {  // mix with the untouched input, transport, recorder
+        { "Level", "MIX" },
+        { "Main D/W", {}, 1.0f },
+        { "Dry/Wet", "CROSS" },
+        { "SYNC", "HOST" },
+        { "WET REC", {}, 1.0f },
+        { "Export", "CATCH" },
+    } },
+};
+
+constexpr Visual plates[] = {
+    { "SG_BACK",       7,  { 0.0f,    0.0f,   1.0f,    1.0f } },
+    { "SG_FRONT",      8,  { 0.0f,    0.0f,   1.0f,    1.0f } },
+    { "SG_PLAQUE",     9,  { 0.006f,  0.012f, 0.178f,  0.325f } },  // rate
+    { "SG_PLAQUE2",    10, { 0.86f,   0.012f, 0.136f,  0.975f } },  // drive, mix, switches
+    { "SG_SUPERFORM1", 12, { 0.006f,  0.35f,  0.178f,  0.43f } },   // ring
+    { "SG_SUPERFORM2", 13, { 0.189f,  0.012f, 0.1635f, 0.975f } },  // pitch
+    { "SG_SUPERFORM3", 14, { 0.3565f, 0.012f, 0.1635f, 0.975f } },  // voice
+    { "SG_SUPERFORM4", 16, { 0.524f,  0.012f, 0.1635f, 0.975f } },  // gate
+    { "SG_SUPERFORM5", 17, { 0.6915f, 0.012f, 0.1635f, 0.975f } },  // space
+};
+
+}  // namespace
+
+std::span<const Generator> generators() { return rows; }
+std::span<const Slot> slots() { return chain; }
+std::span<const Visual> visuals() { return plates; }
+
+const Generator& generator(std::string_view key) {
+    for (const Generator& row : rows)
+        if (row.key == key) return row;
+    std::abort();
+}
+
+}  // namespace tovex::instrument

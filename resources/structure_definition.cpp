@@ -1,0 +1,228 @@
+#include "resources/structure_definition.h"
+
+#include "engine/effects/effect_types.h"
+#include "engine/shapes/sg_keys.h"
+#include "engine/shapes/shape_files.h"
+#include "resources/factory_presets.h"
+#include "resources/instrument.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+namespace tovex::instrument {
+namespace {
+
+/// ARGB, by what the view draws with it.
+enum Colour { buttonLight = 1, pointerAndCurve = 4, valueBar = 5, ringAndPlayLine = 6, caption = 7, valueText = 8, flash = 10 };
+constexpr std::pair<Colour, juce::uint32> colours[] = {
+    { buttonLight, 0xffffd36b },     { pointerAndCurve, 0xffffffff }, { valueBar, 0xffffb347 }, { ringAndPlayLine, 0xffffb347 },
+    { caption, 0xffffffff },         { valueText, 0xffffe9c4 },       { flash, 0xffffd36b },
+};
+
+constexpr Style knobStyles[] = { { 12, 0.35f }, { 13, 0.92f }, { 14, 0.25f }, { 52, 1.0f }, { 53, 0.341f } };  // pointer
+constexpr Style buttonStyles[] = { { 6, 0.18f }, { 18, 0.12f }, { 19, 0.12f }, { 22, 0.75f }, { 23, 0.17f } };
+
+constexpr int showsAsKnob = 0, showsAsSwitch = 3, showsAsCurve = 5;
+constexpr float syncToBars = 2.0f / 9.0f;  // position of SgSync::bar among ten choices
+
+template <std::size_t size>
+void setText(char (&field)[size], std::string_view text) {
+    if (text.size() >= size) std::abort();  // the view would lose the end of the help text
+    std::memcpy(field, text.data(), text.size());
+    field[text.size()] = 0;
+}
+
+template <typename Styles>
+void apply(SG_Settings& settings, const Styles& styles) {
+    for (const Style& style : styles) settings.FFX_PARAM[static_cast<std::size_t>(style.index)] = style.value;
+}
+
+void setValue(SG_Settings& settings, float value) {
+    settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT = settings.SG_GUI_POS_DEFAULT = value;
+}
+
+void setSlot(SG_Settings& settings, int slot, float value) {
+    const auto i = static_cast<std::size_t>(slot);
+    settings.SGC_GUI_CURRENT_IN[i] = settings.SGC_GUI_CURRENT_OUT[i] = settings.SGC_GUI_FOLLOW_OUT[i] = value;
+}
+
+void placeCaption(SG_Settings& settings, const Generator& row) {
+    settings.SG_MASTER_FINAL_LABEL_HSIZE = row.captionSize;
+    settings.SG_MASTER_FINAL_UNIT_HSIZE = row.captionSize;
+    if (row.kind == Kind::knob) {  // below the knob, and the value's text as far above it
+        const float gap = row.captionSize < 0.14f ? 0.031f : 0.038f;
+        settings.SG_MASTER_FINAL_LABEL_Y = 0.5f + (0.8f * row.place.w + gap) / 2.0f;
+        settings.SG_MASTER_FINAL_UNIT_Y = 1.0f - settings.SG_MASTER_FINAL_LABEL_Y;
+    } else if (row.kind == Kind::curve) {
+        settings.SG_MASTER_FINAL_LABEL_Y = 0.357f;
+    }
+}
+
+void describeControl(SG_Settings& settings, const Generator& row) {
+    settings.SG_IS_CONNECTED_TO_MASTER = true;
+    settings.SG_VPG[KELO_VPG_VST] = row.host;
+    settings.SG_VPG[KELO_VPG_PRESET] = row.preset;
+    settings.SG_VPG[KELO_VPG_LOCK] = row.lock;
+    settings.SG_MASTER_GUI_X = row.place.x;
+    settings.SG_MASTER_GUI_Y = row.place.y;
+    settings.SG_MASTER_GUI_W = row.place.w;
+    settings.SG_MASTER_GUI_H = row.place.h > 0.0f ? row.place.h : row.place.w * widthToHeight;
+    placeCaption(settings, row);
+    for (const auto& [index, argb] : colours) settings.SG_COLOR[index] = static_cast<int>(argb);
+    if (row.hidesCaption) settings.SG_COLOR[caption] = 0;
+
+    if (row.kind == Kind::knob) {
+        settings.SG_GUI_SHOWS_AS = settings.SG_GUI_SHOWS_AS_FORCED = showsAsKnob;
+        apply(settings, knobStyles);
+    } else if (row.kind == Kind::curve) {
+        settings.SG_GUI_SHOWS_AS = showsAsCurve;
+        settings.SG_SYNC = SgSync::bar;
+        setSlot(settings, InputSlot::sync, syncToBars);
+    } else {
+        settings.SG_GUI_SHOWS_AS = settings.SG_GUI_SHOWS_AS_FORCED = showsAsSwitch;
+        apply(settings, buttonStyles);
+        if (row.kind == Kind::toggle) settings.FFX_PARAM[21] = 1.0f;
+    }
+    apply(settings, row.styles);
+}
+
+SG_Settings settingsOf(const Generator& row) {
+    SG_Settings settings;
+    settings.ID_LV = row.level;
+    settings.ID_SG = row.index;
+    setText(settings.SG_NAME, row.key);
+    setText(settings.SG_FINAL_LABEL, row.label);
+    settings.SG_UNIT = row.unit;
+    settings.SG_MODE = row.kind == Kind::curve ? SgMode::lfo : SgMode::follow;
+    settings.METAINT = -1;
+    settings.SG_MIDIMAP_CH = settings.SG_MIDIMAP_CC = 0;
+    settings.SG_SHAPE_MORPH_MODE = row.morph;
+    settings.SG_GENERATES_KELO_TRIGS = row.givesTriggers;
+    settings.SG_GRID_X = row.grid.columns;
+    settings.SG_GRID_Y = row.grid.rows;
+    settings.SG_GRID_SNAP = row.grid.snaps ? 1 : 0;
+    setValue(settings, row.initial);
+    setSlot(settings, InputSlot::up, row.rise);
+    setSlot(settings, InputSlot::down, row.fall);
+    if (!row.source.empty()) {
+        settings.CONNECTED_TO_PARENT_LV = generator(row.source).level;
+        settings.CONNECTED_TO_PARENT_SG = generator(row.source).index;
+    }
+    for (const Feed& feed : row.feeds) {
+        const Generator& source = generator(feed.source);
+        if (source.level != row.level) std::abort();  // slot links hold an index alone
+        settings.SGC_P[static_cast<std::size_t>(feed.inputSlot)] = source.index;
+        setSlot(settings, feed.inputSlot, source.initial);
+    }
+    if (!row.ringShows.empty()) {
+        settings.CONNECTED_TO_CHILD_GUI_FOLLOW_LV = generator(row.ringShows).level;
+        settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG = generator(row.ringShows).index;
+    }
+    if (row.kind != Kind::hidden) describeControl(settings, row);
+    return settings;
+}
+
+KELO_SHAPE_Store draw(const Way& way) {
+    KELO_SHAPE_Store shape;
+    for (std::size_t i = 1; i < way.size(); ++i)
+        shape.push_segment({ way[i - 1].x, way[i - 1].y, 0.5f, 0.5f, way[i].x, way[i].y });
+    return shape;
+}
+
+void addGenerator(juce::XmlElement& parent, const juce::String& tag, const SG_Settings& settings,
+                  const std::vector<KELO_SHAPE_Store>& shapes) {
+    auto* const element = parent.createNewChildElement(tag);
+    for (const SG_Key& key : sgKeys()) writeKey(key, *element, true, settings);
+    if (shapes.empty()) return;
+    auto* const list = element->createNewChildElement("all_shapes");
+    list->setAttribute("HS", static_cast<int>(shapes.size()));
+    for (std::size_t i = 0; i < shapes.size(); ++i) writeShape(*list, shapes[i], "SH" + juce::String(i));
+}
+
+void addSlots(juce::XmlElement& allFx) {
+    auto* const list = allFx.createNewChildElement("FXC")->createNewChildElement("FXCHAIN");
+    list->setAttribute("A", static_cast<int>(slots().size()));
+    int position = 0;
+    for (const Slot& slot : slots()) {
+        auto* const element = list->createNewChildElement("FX" + juce::String(position));
+        element->setAttribute("A", 0);
+        element->setAttribute("B", -1);
+        element->setAttribute("C", position);
+        element->setAttribute("D", slot.type);
+        const auto& parameters = findEffectType(slot.type)->parameters;
+        for (const Setting& setting : slot.settings)
+            if (std::none_of(parameters.begin(), parameters.end(), [&](const auto& p) { return setting.parameter == p.name; }))
+                std::abort();  // the table names a parameter that the type doesn't have
+        for (std::size_t i = 0; i < parameters.size(); ++i) {
+            SG_Settings settings;
+            settings.ID_LV = -1;
+            settings.ID_FX = position;
+            settings.ID_SG = static_cast<int>(i);
+            settings.SG_MODE = SgMode::follow;
+            settings.METAINT = -1;
+            settings.SG_MIDIMAP_CH = settings.SG_MIDIMAP_CC = 0;
+            describeParameter(settings, slot.type, static_cast<int>(i));
+            for (const Setting& setting : slot.settings) {
+                if (setting.parameter != parameters[i].name) continue;
+                if (setting.source.empty()) {
+                    setValue(settings, setting.value);
+                } else {
+                    settings.CONNECTED_TO_PARENT_LV = generator(setting.source).level;
+                    settings.CONNECTED_TO_PARENT_SG = generator(setting.source).index;
+                }
+            }
+            addGenerator(*element, "SG" + juce::String(i), settings, {});
+        }
+        ++position;
+    }
+}
+
+void addGenerators(juce::XmlElement& allFx) {
+    const auto initial = factoryPresets().front();
+    auto* const list = allFx.createNewChildElement("SGC")->createNewChildElement("SGCHAIN")->createNewChildElement("Structure");
+    list->setAttribute("As", static_cast<int>(generators().size()));
+    int position = 0;
+    for (const Generator& row : generators()) {
+        std::vector<KELO_SHAPE_Store> shapes;
+        if (row.kind == Kind::hidden) shapes.push_back(draw(row.way));
+        for (const auto& [key, drawn] : initial.curves)
+            if (key == row.key) shapes = drawn;
+        addGenerator(*list, "SG" + juce::String(position++), settingsOf(row), shapes);
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<juce::XmlElement> makeStructureDefinition() {
+    auto root = std::make_unique<juce::XmlElement>("QFX");
+    auto& allFx = *root->createNewChildElement("ALL_FX");
+
+    auto* const window = allFx.createNewChildElement("PGUI");
+    window->setAttribute("SHO", 1);  // compact keys
+    window->setAttribute("A", juce::roundToInt(widthToHeight * 100000.0f));
+    window->setAttribute("F", 2);
+    window->setAttribute("G", 75000);
+    window->setAttribute("Gf", 75000);
+    window->setAttribute("H", name);
+
+    addSlots(allFx);
+    addGenerators(allFx);
+    for (const Visual& visual : visuals()) {
+        SG_Settings settings;
+        settings.SG_MODE = SgMode::follow;
+        settings.METAINT = -1;
+        settings.SG_MIDIMAP_CH = settings.SG_MIDIMAP_CC = 0;
+        settings.SG_GUI_SHOWS_AS = visual.showsAs;
+        settings.SG_GUI_X = visual.place.x;
+        settings.SG_GUI_Y = visual.place.y;
+        settings.SG_GUI_W = visual.place.w;
+        settings.SG_GUI_H = visual.place.h;
+        addGenerator(allFx, visual.element, settings, {});
+    }
+    return root;
+}
+
+}  // namespace tovex::instrument
