@@ -81,8 +81,8 @@ struct COMMAND_POST {
     SG_ID target { -1, -1, -1, -1 };
     float values[4] = {};
     int ints[4] = {};
-    CommandPayload payload, extra;
-    CommandText text;
+    CommandPayload payload {}, extra {};
+    CommandText text {};
 };
 
 inline constexpr int firstCommandCode = 502, lastCommandCode = 1089;

@@ -7,13 +7,15 @@
 #pragma once
 
 #include "engine/chain/command.h"
-#include "engine/chain/host_param.h"
-#include "engine/chain/modulation_structure.h"
+#include "engine/chain/host_param_list.h"
+#include "engine/chain/master_list.h"
+#include "engine/chain/preset_locks.h"
 #include "engine/effects/effect_object.h"
 #include "engine/shapes/modulation_tree.h"
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -22,9 +24,6 @@ namespace juce { class XmlElement; }
 namespace tovex {
 
 class Engine_FX;
-
-/// One flag per master, by position: the user has locked it against presets.
-using UserLocks = std::array<bool, 256>;
 
 class Engine_FX_Chain : public POST_COMMAND {
 public:
@@ -40,6 +39,9 @@ public:
     void set_PREFERENCES_Compute_Waveforms(bool on) noexcept;                  // [audio]
     void Clear_Buffer_After_Load_Preset() noexcept;                            // [audio]
     void update_Sync(bool reset_lfos, bool clear_buffers) noexcept;            // [audio]
+    /// Starts everything that runs in time again, in four bursts over the next 51 ms: after a load, values and shapes still
+    /// settle while the first ones pass.
+    void restart_modulation() noexcept;  // [audio]
     /// Effects that show a curve send it again: after an editor has opened, and after shapes or morphs have changed.
     void Wake_Up_GUI() noexcept;                                 // [audio]
     void Update_Morph_TRANSFORMED() noexcept { Wake_Up_GUI(); }  // [audio]
@@ -62,23 +64,26 @@ public:
     void HOST_PARAM_create_vector();  // [gate]
     /// Takes over what has moved. `force`: also what hasn't. `playing`: the host's transport runs.
     void HOST_PARAM_update_from_host(bool force, bool playing) noexcept;                      // [audio]
-    void HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept;  // [gate]
-    /// `force`: the state of a project, which wins over what the host plays.
-    void HOST_PARAM_update_all_values_after_preset_Load(bool force) noexcept;  // [gate]
-    float get_HOST_PARAM_shape_morph(int master_index) noexcept;               // [audio]
+    void HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept;  // [audio]
+    /// `force`: the state of a project, which wins over what the host plays. `defaultMap`: see set_MIDIAUTO_ON.
+    void HOST_PARAM_update_all_values_after_preset_Load(bool force,
+                                                        const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;  // [audio]
+    /// Where the float parameter of a master stands, taken over at once; 0.5 when there is none.
+    float get_HOST_PARAM_shape_morph(int master_index) noexcept;  // [audio]
     /// Tells the host what the engine has moved. The host may call back at once, so never inside the gate.
     void HOST_PARAM_notify_host();  // [outside] message thread; a state restore on its own thread
 
     // --- MIDI map
-    std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const;  // [gate]
+    std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const { return MIDIMAP; }  // [gate]
     /// Collects the bindings anew, from the generators.
     void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;  // [audio]
     void MIDIMAP_start_learn(int host_position, int level, int index) noexcept;  // [audio] for the next controller
     void MIDIMAP_cancel_learn() noexcept;                                        // [audio]
-    void MIDIMAP_forget(int host_position, int level, int index) noexcept;       // [audio]
+    void MIDIMAP_forget(int level, int index) noexcept;                          // [audio]
     void MIDIMAP_forget_all() noexcept;                                          // [audio]
-    /// Whether the user's default map is in use. It serves only while nothing else is bound; null when it has no file.
-    void set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap);  // [gate]
+    /// Whether the user's default map is in use. It serves only while nothing else is bound. It comes from its file, read
+    /// outside; null when there is none.
+    void set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;  // [audio]
 
     // --- Edits from the editor
     /// Mode 6 follows the editor's choice of a shape and makes no text; every other mode is an edit.
@@ -95,7 +100,8 @@ public:
     void resend_MASTER_ZARN_LOCK_WH_INFO(bool send);  // [gate] window settings and element list
     void OPENGL_Send_FFX_Data();                      // [gate] element list
     void COMMAND_get_ENGINE_POST_To_GUI(std::vector<CommandRecord>& out) { fill_all_posts(out); }  // [audio]
-    /// The audio thread only names the generator whose curve or slots have changed. The copies are made here.
+    /// The audio thread only names the generator whose curve or slots have changed. The copies are made here. Texts are
+    /// written outside, see reports.h.
     void attach_copies(COMMAND_POST& report) const;  // [gate]
 
     // --- Structure definition and presets
@@ -107,7 +113,7 @@ public:
 
     GeneratorList SGCHAIN;          // modulation generators, sorted by level and index
     GeneratorList MASTER_SG_CHAIN;  // their copies that face host and view, in the order of the view's elements
-    std::array<std::unique_ptr<SG>, 9> VISUAL_SG;  // BACK, FRONT, PLAQUE 1 and 2, SUPERFORM 1 to 5
+    FixedVisuals VISUAL_SG;
     std::vector<std::unique_ptr<Engine_FX>> FX_CHAIN;  // the slots, in series
     LevelTable levels;
 
@@ -125,7 +131,7 @@ public:
     bool SYNC_CHANGED = true;     // for the processor: align the transport again
 
     // Host parameters and MIDI map
-    std::vector<std::unique_ptr<KELO_HOST_PARAM>> HOST_PARAMS;  // in the host's order, which never changes
+    HostParamList HOST_PARAMS;  // in the host's order, which never changes
     std::vector<MIDIMAP_Structure> MIDIMAP;
     int LEARN_HOST_POS = -1, LEARN_LEVEL = -1, LEARN_INDEX = -1;  // the control that waits for a controller
     bool MIDIMAP_CHANGED = false, MIDI_ACTIVITY = false;          // for the processor to report and clear
@@ -170,12 +176,21 @@ private:
     std::vector<SG*> allParameters() const;
     void runModulation(const SliceAudio& audio, float note_value) noexcept;
     void takeMidi(const SliceAudio& audio) noexcept;
-    void learn(int channel, int controller) noexcept;
+    void bind(const SG_ID& address, int channel, int controller) noexcept;
+    SG* masterOf(const KELO_HOST_PARAM& parameter) const noexcept;
+    SG* generatorOf(const KELO_HOST_PARAM& parameter) const noexcept;
+    void moveGenerator(KELO_HOST_PARAM& parameter, float position) noexcept;
+    struct ValueText {
+        float position;
+        int unit;
+    };
+    /// To the element of the generator's master. Without a text, only the drag is reported.
+    void postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept;
+
+    static constexpr double refreshSeconds = 0.017;
 
     mutable AddressBook generatorPlaces, masterPlaces;
-    std::vector<SG*> generatorPointers;  // SGCHAIN as the nodes read it
-    std::vector<bool> activeSlots;       // as the nodes know them
-    bool areActiveSlotsNews = true;
+    std::vector<bool> activeSlots;  // as of the last slice
     double tempo = 0.0, barSeconds = 2.0;
     int numerator = 0, denominator = 0;
     int sliceCount = 0;

@@ -330,6 +330,12 @@ void UNIT_getString_UNIT(juce::String& out, int unit) {
     Label().text(isOwn(unit) ? units[unit].name : "-").appendTo(out);
 }
 
+int UNIT_of_sync(int sync, int unsynced) noexcept {
+    constexpr int seconds = 0, rateUnits[] = { seconds, 1, 2, 3, 7, 7, 7, 7, 7 };  // of types 1 to 9
+    if (sync <= 0) return unsynced;
+    return static_cast<std::size_t>(sync) <= std::size(rateUnits) ? rateUnits[sync - 1] : seconds;
+}
+
 int UNIT_get_host_choices(int unit) noexcept {
     return isOwn(unit) ? units[unit].hostChoices : 0;
 }

@@ -24,6 +24,9 @@ void UNIT_get_LABEL(bool shortForm, juce::String& out, int unit, float x);
 /// The name of an own unit, "-" for any other id.
 void UNIT_getString_UNIT(juce::String& out, int unit);
 
+/// The unit of a rate under one of the SG_SYNC types; `unsynced` where the type is none.
+int UNIT_of_sync(int sync, int unsynced) noexcept;
+
 /// How many choices the host offers for a parameter of this unit; 0 where the host shows a continuous value.
 int UNIT_get_host_choices(int unit) noexcept;
 

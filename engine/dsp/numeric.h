@@ -23,6 +23,11 @@ inline int quantize_01(float x, int steps) noexcept {
     return std::min(static_cast<int>((x + 0.5f / last) * last), steps - 1);
 }
 
+/// Where a control stands on one of its steps: the inverse of quantize_01. The only step of one is the end of the travel.
+inline float positionOfStep(int step, int steps) noexcept {
+    return step >= steps - 1 ? 1.0f : static_cast<float>(step) * (1.0f / static_cast<float>(steps - 1));
+}
+
 /// `value`, or `fallback` when it is NaN or infinite.
 template <typename Real>
 inline Real finiteOr(Real value, Real fallback) noexcept {

@@ -1,0 +1,216 @@
+// The chain's controls: what host and MIDI move, and what a preset does to them.
+#include "engine/chain/command_codes.h"
+#include "engine/chain/engine_fx_chain.h"
+#include "engine/chain/label_tags.h"
+#include "engine/chain/midi_map.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+namespace tovex {
+
+namespace {
+
+bool isTheme(const SG& master) noexcept {
+    return std::string_view(master.settings.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos;
+}
+
+std::uint32_t nowMs() noexcept { return std::max(1u, juce::Time::getMillisecondCounter()); }  // 0 means never
+
+}  // namespace
+
+void Engine_FX_Chain::HOST_PARAM_create_vector() {
+    if (!HOST_PARAMS.empty()) return;
+    HOST_PARAMS = makeHostParams(MASTER_SG_CHAIN);
+    MIDIMAP.reserve(HOST_PARAMS.size());
+    for (const auto& parameter : HOST_PARAMS) {
+        // A selector starts at one of its ends: presets reset it to its default, and a step between would not be exact.
+        SG& master = *MASTER_SG_CHAIN[static_cast<std::size_t>(parameter->HP_MASTER_INDEX)];
+        const int showsAs = master.settings.SG_GUI_SHOWS_AS;
+        float& initial = master.settings.SG_GUI_POS_DEFAULT;
+        if (!parameter->HP_IS_CHOICE || (showsAs != 2 && showsAs != 3) || initial == 0.0f || initial == 1.0f) continue;
+        initial = 0.0f;
+        if (SG* generator = get_SG(master.settings)) generator->settings.SG_GUI_POS_DEFAULT = 0.0f;
+    }
+}
+
+SG* Engine_FX_Chain::masterOf(const KELO_HOST_PARAM& parameter) const noexcept {
+    const auto place = static_cast<std::size_t>(parameter.HP_MASTER_INDEX);
+    return place < MASTER_SG_CHAIN.size() ? MASTER_SG_CHAIN[place].get() : nullptr;
+}
+
+SG* Engine_FX_Chain::generatorOf(const KELO_HOST_PARAM& parameter) const noexcept {
+    const SG* master = masterOf(parameter);
+    return master != nullptr ? get_SG(master->settings) : nullptr;
+}
+
+void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) noexcept {
+    SG* master = masterOf(parameter);
+    if (master == nullptr) return;
+    master->settings.SG_GUI_POS_CURRENT_IN = position;
+    if (parameter.HP_IS_CHOICE && isTheme(*master)) {
+        constexpr int themes = 8;
+        const int chosen = quantize_01(position, themes);
+        if (std::exchange(THEME, chosen) != chosen)
+            post({ .code = GUI_POST_CODE::theme, .target = {}, .ints = { chosen } });
+    }
+    if (SG* generator = get_SG(master->settings)) {
+        generator->settings.SGC_GUI_CURRENT_IN[InputSlot::in] = position;
+        generator->settings.host_forced = parameter.wasEditing;
+        FX_SG_KNOB_SetValue(master->settings, position, 0, parameter.HP_IS_CHOICE && parameter.wasEditing);
+    }
+}
+
+void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noexcept {
+    for (const auto& record : HOST_PARAMS) {
+        KELO_HOST_PARAM& parameter = *record;
+        const float position = parameter.position();
+        const bool hasMoved = position != parameter.HP_LAST_VALUE;
+        const bool isEditing = parameter.HP_EDITING.load(std::memory_order_relaxed);
+        const bool wasEditing = std::exchange(parameter.wasEditing, isEditing);
+        if (!hasMoved && !isEditing && !wasEditing && !force) continue;
+
+        parameter.HP_LAST_VALUE = position;
+        if (hasMoved) {
+            parameter.HP_LAST_HOST_MS = playing && !isEditing && !parameter.isOwnMove(position) ? nowMs() : 0;
+            if (const SG* master = masterOf(parameter); SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
+                const int source = numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
+                if (source >= 1 && source <= static_cast<int>(MORPH_SOURCE_COUNT.size()))
+                    ++MORPH_SOURCE_COUNT[static_cast<std::size_t>(source) - 1];
+            }
+        }
+        moveGenerator(parameter, position);
+    }
+}
+
+void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept {
+    for (const auto& parameter : HOST_PARAMS) {
+        SG *master = masterOf(*parameter), *generator = generatorOf(*parameter);
+        if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(*master))) continue;
+        if (isLockedAgainstPresets(master->settings, parameter->HP_MASTER_INDEX, PresetLockMode, userLocks)) continue;
+        for (SG_Settings* settings : { &master->settings, &generator->settings })
+            settings->SG_GUI_POS_CURRENT_IN = settings->SG_GUI_POS_CURRENT_OUT = settings->SG_GUI_POS_FOLLOW_OUT
+                = master->settings.SG_GUI_POS_DEFAULT;
+    }
+}
+
+void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
+    bool force, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
+    if (!KEEP_MIDI_LEARN || force) {
+        MIDIMAP_CURRENT_VECTOR_RESET();
+        set_MIDIAUTO_ON(MIDIAUTO, defaultMap);
+    }
+    Clear_Buffer_After_Load_Preset();
+
+    constexpr std::uint32_t automationHoldsMs = 10000;
+    for (const auto& parameter : HOST_PARAMS) {
+        SG* generator = generatorOf(*parameter);
+        const float position = generator != nullptr ? generator->settings.SG_GUI_POS_CURRENT_IN : 0.0f;
+        if (generator != nullptr) masterOf(*parameter)->settings.SG_GUI_POS_CURRENT_IN = position;
+        // An automation lane that is playing moves its control again at once, so the preset leaves it to the host.
+        const bool isAutomated = parameter->HP_LAST_HOST_MS != 0 && nowMs() - parameter->HP_LAST_HOST_MS < automationHoldsMs;
+        if (force || parameter->HP_IS_CHOICE || !isAutomated) parameter->setFromEngine(position);
+        parameter->HP_LAST_VALUE = -1.0f;  // the next update brings generator, master and view to where the host's value is
+        Send_Label_Value_for_this_sg(generator, false);
+    }
+
+    for (const auto& generator : SGCHAIN) generator->settings.value_updated = generator->settings.curve_changed = true;
+    post({ .code = GUI_POST_CODE::presetLoaded });
+    restart_modulation();
+    Wake_Up_GUI();
+}
+
+float Engine_FX_Chain::get_HOST_PARAM_shape_morph(int master_index) noexcept {
+    for (const auto& parameter : HOST_PARAMS)
+        if (parameter->HP_MASTER_INDEX == master_index && !parameter->HP_IS_CHOICE) {
+            parameter->HP_LAST_VALUE = parameter->position();
+            moveGenerator(*parameter, parameter->HP_LAST_VALUE);
+            return parameter->HP_LAST_VALUE;
+        }
+    return 0.5f;
+}
+
+void Engine_FX_Chain::HOST_PARAM_notify_host() {
+    for (const auto& parameter : HOST_PARAMS)
+        if (parameter->HP_NOTIFY.exchange(false, std::memory_order_acquire))
+            parameter->parameter()->sendValueChangedMessageToListeners(parameter->parameter()->getValue());
+}
+
+// --- MIDI map
+
+void Engine_FX_Chain::MIDIMAP_CURRENT_VECTOR_RESET() noexcept {
+    MIDIMAP.clear();  // never grows beyond one binding per parameter, for which it has room
+    for (std::size_t i = 0; i < HOST_PARAMS.size(); ++i) {
+        KELO_HOST_PARAM& parameter = *HOST_PARAMS[i];
+        const SG* generator = generatorOf(parameter);
+        const bool isBound = generator != nullptr && generator->settings.SG_MIDIMAP_CH > 0 && generator->settings.SG_MIDIMAP_CC > 0;
+        parameter.HP_MIDI_CH = isBound ? generator->settings.SG_MIDIMAP_CH : 0;
+        parameter.HP_MIDI_CC = isBound ? generator->settings.SG_MIDIMAP_CC : 0;
+        if (isBound) MIDIMAP.push_back({ parameter.HP_MIDI_CH, parameter.HP_MIDI_CC, static_cast<int>(i) });
+    }
+    MIDIMAP_CHANGED = true;
+}
+
+void Engine_FX_Chain::MIDIMAP_start_learn(int host_position, int level, int index) noexcept {
+    if (static_cast<std::size_t>(host_position) >= HOST_PARAMS.size()) return;
+    LEARN_HOST_POS = host_position, LEARN_LEVEL = level, LEARN_INDEX = index;
+}
+
+void Engine_FX_Chain::MIDIMAP_cancel_learn() noexcept {
+    LEARN_HOST_POS = LEARN_LEVEL = LEARN_INDEX = -1;
+    MIDIMAP_CURRENT_VECTOR_RESET();
+}
+
+void Engine_FX_Chain::bind(const SG_ID& address, int channel, int controller) noexcept {
+    if (SG* generator = address.ID_LV >= 0 ? get_SG(address) : nullptr)
+        generator->settings.SG_MIDIMAP_CH = channel, generator->settings.SG_MIDIMAP_CC = controller;
+    MIDIMAP_CURRENT_VECTOR_RESET();
+}
+
+void Engine_FX_Chain::MIDIMAP_forget(int level, int index) noexcept { bind({ 0, level, 0, index }, 0, 0); }
+
+void Engine_FX_Chain::MIDIMAP_forget_all() noexcept {
+    for (const auto& generator : SGCHAIN) generator->settings.SG_MIDIMAP_CH = generator->settings.SG_MIDIMAP_CC = 0;
+    MIDIMAP_CURRENT_VECTOR_RESET();
+}
+
+void Engine_FX_Chain::set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
+    MIDIAUTO = on;
+    if (!on || defaultMap == nullptr || !MIDIMAP.empty()) return;
+    for (const MIDIMAP_Structure& binding : *defaultMap)
+        if (static_cast<std::size_t>(binding.MIDIMAP_HOST_POS) < HOST_PARAMS.size())
+            if (SG* generator = generatorOf(*HOST_PARAMS[static_cast<std::size_t>(binding.MIDIMAP_HOST_POS)]))
+                generator->settings.SG_MIDIMAP_CH = binding.MIDIMAP_CH, generator->settings.SG_MIDIMAP_CC = binding.MIDIMAP_CC;
+    MIDIMAP_CURRENT_VECTOR_RESET();
+}
+
+void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
+    if (audio.midi == nullptr || audio.midi->isEmpty()) return;
+    if (audio.slice_start == 0)
+        for (const juce::MidiMessageMetadata event : *audio.midi) {
+            const int kind = event.data[0] & 0xF0;
+            MIDI_ACTIVITY |= kind == 0xB0 || kind == 0x80 || kind == 0x90;
+        }
+
+    for (auto event = audio.midi->findNextSamplePosition(audio.slice_start); event != audio.midi->end(); ++event) {
+        const juce::MidiMessageMetadata message = *event;
+        if (message.samplePosition >= audio.slice_start + audio.n) break;
+        const std::optional<ControllerMove> move = controllerMoveOf(message.data, message.numBytes);
+        if (!move) continue;
+        if (LEARN_HOST_POS != -1) {
+            const SG_ID learning { 0, LEARN_LEVEL, 0, LEARN_INDEX };
+            LEARN_HOST_POS = LEARN_LEVEL = LEARN_INDEX = -1;
+            LEARN_PANEL_FLAG = true;
+            LEARN_PANEL_VALUE = -1;
+            bind(learning, move->channel, move->controller);
+        }
+        for (const MIDIMAP_Structure& binding : MIDIMAP) {
+            if (binding.MIDIMAP_CH != move->channel || binding.MIDIMAP_CC != move->controller) continue;
+            KELO_HOST_PARAM& parameter = *HOST_PARAMS[static_cast<std::size_t>(binding.MIDIMAP_HOST_POS)];
+            parameter.setFromEngine(parameter.HP_IS_CHOICE
+                                        ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
+                                        : move->position);
+        }
+    }
+}
+
+}  // namespace tovex

@@ -1,0 +1,150 @@
+// Edits that arrive from the editor, and the answers to them. The audio thread answers with numbers; texts and copies are
+// made where they are read, see reports.h.
+#include "engine/chain/command_codes.h"
+#include "engine/chain/engine_fx_chain.h"
+#include "engine/chain/label_tags.h"
+#include "engine/chain/units.h"
+
+namespace tovex {
+
+namespace {
+
+constexpr int followSelection = 6;  // mode of FX_SG_KNOB_SetValue
+
+/// The morph position of a generator's nearest shape.
+float nearestShape(const SG& generator, float position) noexcept {
+    const int shapes = static_cast<int>(generator.SG_LFO_SHAPE.size());
+    return shapes > 0 ? positionOfStep(quantize_01(position, shapes), shapes) : 0.0f;
+}
+
+}  // namespace
+
+void Engine_FX_Chain::FX_SG_KNOB_SetValue(const SG_ID& address, float value, int mode, bool editing) noexcept {
+    SG* const generator = get_SG(address);
+    if (generator == nullptr) return;
+    SG_Settings& settings = generator->settings;
+    value = clamp01(value);
+    if (mode == followSelection) {
+        postValueText(address, {}, editing);
+    } else if (settings.SG_GUI_POS_CURRENT_IN == value && !settings.host_forced) {
+        return;
+    } else if (GRID_EDITOR_ON && std::string_view(settings.SG_FINAL_LABEL).find("MORPHMENUSRC") != std::string_view::npos) {
+        value = 1.0f;  // the grid editor draws into the last shape, so that one must be heard
+    }
+    settings.SG_GUI_POS_CURRENT_IN = value;
+    NEEDS_PRE_INIT = true;
+    if (mode != followSelection) Send_Label_Value_for_this_sg(generator, editing);
+}
+
+SG* Engine_FX_Chain::get_PARENT_SG_move_this_one_auto(const SG_ID& address) noexcept {
+    SG* const driven = get_master(address);
+    if (driven == nullptr) return nullptr;
+    int& place = driven->settings.SG_FOLLOW_MASTER_CACHE;
+    if (place == -2) {
+        constexpr int highestPair = 8;
+        const auto pair = numberBehind(driven->settings.SG_FINAL_LABEL, "MORPHMENUDST");
+        const auto moves = [&pair](const auto& master) {
+            return !master->settings.SG_IS_FIXED_VISUAL && numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC") == pair;
+        };
+        const auto found = pair && *pair >= 0 && *pair <= highestPair
+                             ? std::find_if(MASTER_SG_CHAIN.begin(), MASTER_SG_CHAIN.end(), moves) : MASTER_SG_CHAIN.end();
+        place = found != MASTER_SG_CHAIN.end() ? static_cast<int>(found - MASTER_SG_CHAIN.begin()) : -1;
+    }
+    return static_cast<std::size_t>(place) < MASTER_SG_CHAIN.size() ? MASTER_SG_CHAIN[static_cast<std::size_t>(place)].get() : nullptr;
+}
+
+void Engine_FX_Chain::postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept {
+    const int place = EDITOR_OPEN ? get_master_index(address) : -1;
+    if (place < 0) return;
+    COMMAND_POST answer { .code = GUI_POST_CODE::valueText, .target = address, .ints = { place, editing } };
+    if (text) answer.values[0] = text->position, answer.ints[2] = text->unit, answer.ints[3] = 1;
+    post(std::move(answer));
+}
+
+void Engine_FX_Chain::Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept {
+    if (sg == nullptr || !EDITOR_OPEN || !sg->settings.SG_IS_CONNECTED_TO_MASTER) return;
+    SG_Settings& s = sg->settings;
+    const SG* const shown = s.CONNECTED_TO_CHILD_FX_LABEL_SG == -1 ? nullptr
+        : get_SG({ 0, s.CONNECTED_TO_CHILD_FX_LABEL_LV, s.CONNECTED_TO_CHILD_FX_LABEL_FX, s.CONNECTED_TO_CHILD_FX_LABEL_SG });
+    const ValueText text { shown != nullptr ? shown->settings.SG_GUI_POS_CURRENT_IN : s.SG_GUI_POS_CURRENT_IN,
+                           UNIT_of_sync(s.SG_SYNC, s.SG_UNIT) };
+
+    // An unchanged text is sent ten times and then now and then: the view may have been rebuilt meanwhile.
+    constexpr int sentAtOnce = 10, silentUntil = 49;
+    if (text.unit == s.label_unit_sent && text.position == s.label_value_sent) {
+        const int repeats = s.label_repeat_count++;
+        if (repeats >= sentAtOnce && repeats < silentUntil) return;
+        if (repeats >= silentUntil) s.label_repeat_count = sentAtOnce - 1;
+    }
+    s.label_unit_sent = text.unit;
+    s.label_value_sent = text.position;
+    postValueText(s, text, editing);
+}
+
+void Engine_FX_Chain::forget_sent_labels() noexcept {
+    for (const auto& generator : SGCHAIN) {
+        generator->settings.label_unit_sent = -1;
+        generator->settings.label_value_sent = -1.0f;
+        generator->settings.label_repeat_count = 0;
+    }
+}
+
+// --- The input slots of the generator that is open in the shape editor
+
+void Engine_FX_Chain::Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept {
+    if (tree != nullptr) {
+        if (on) tree->SG_Process_Store_Value_To_Fake(address);
+        else tree->SG_Process_Restore_Value_From_Fake(SG_EDITOR_ID);
+    }
+    SG_EDITOR_ON = on;
+    SG_EDITOR_ID = address;
+    if (on) MORPH_SOURCE_COUNT.fill(0);
+}
+
+void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept {
+    SG_ID shown = SG_EDITOR_ID;
+    if (sg == nullptr || !SG_EDITOR_ON || tree == nullptr) return;
+    SG_Settings& s = sg->settings;
+    shown.ID_FX = s.ID_FX;  // a modulator's slot says nothing
+    if (shown != s || static_cast<std::size_t>(slot) >= tree->PROCESSOR_SGS.size()) return;
+    SG_Processor* const stored = tree->PROCESSOR_SGS[static_cast<std::size_t>(slot)];
+    if (stored == nullptr) return;
+    stored->set_constant(value);
+
+    if (slot == InputSlot::sync) {
+        constexpr int syncTypes = 10;
+        const int sync = quantize_01(value, syncTypes);
+        SYNC_CHANGED |= std::exchange(s.SG_SYNC, sync) != sync;
+    }
+    if (slot != InputSlot::morph) return;
+    if (std::exchange(SG_EDITOR_MORPH_DRAG, false)) {
+        SG_EDITOR_MORPH_LAST = -1.0f;
+        value = sg->SG_LFO_SHAPE.size() >= 2 ? nearestShape(*sg, value) : 0.0f;
+        if (sg->SG_LFO_SHAPE.size() >= 2) stored->set_constant(value);
+        post({ .code = GUI_POST_CODE::morphPosition, .target = s, .values = { value } });
+        post({ .code = GUI_POST_CODE::morphDragEnded });
+    }
+    if (s.SG_MODE != SgMode::follow && s.SG_MODE != SgMode::lfo) return;
+    if (s.CONNECTED_TO_PARENT_SG != -1)
+        FX_SG_KNOB_SetValue({ s.ID_RK, s.CONNECTED_TO_PARENT_LV, 0, s.CONNECTED_TO_PARENT_SG }, value, 0, false);
+    if (s.SGC_P[InputSlot::morph] != -1)
+        if (const SG* master = get_PARENT_SG_move_this_one_auto(s)) FX_SG_KNOB_SetValue(master->settings, value, 0, false);
+}
+
+void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept {
+    SG* const sg = SG_EDITOR_ON && address.ID_LV >= 0 ? get_SG(address) : nullptr;
+    if (sg == nullptr) return;
+    if (SG_EDITOR_MORPH_DRAG || force) {
+        const float position = sg->settings.SGC_GUI_CURRENT_IN[InputSlot::morph];
+        const float snapped = SGC_GUI_RECORD.morph_snapped = nearestShape(*sg, position);
+        if (std::exchange(SG_EDITOR_MORPH_LAST, position) != position) {
+            post({ .code = GUI_POST_CODE::morphPosition, .target = address, .values = { snapped } });
+            const bool standsOnShape = !SG_EDITOR_MORPH_DRAG && snapped == position;
+            post({ .code = GUI_POST_CODE::morphedShape, .target = address, .values = { standsOnShape ? 1.0f : 0.0f } });
+        }
+        sg->settings.curve_changed = false;
+    }
+    post({ .code = GUI_POST_CODE::slotDisplay, .from_editor = true, .target = address });
+}
+
+}  // namespace tovex

@@ -1,0 +1,139 @@
+// What the chain tells the editor of its controls: the list of elements, and what is copied for it on the way.
+#include "engine/chain/command_codes.h"
+#include "engine/chain/engine_fx_chain.h"
+#include "engine/chain/reports.h"
+#include "engine/chain/units.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <cstring>
+
+namespace tovex {
+
+namespace {
+
+struct ElementKind {
+    int type;
+    int fixedId = 0;  // of the nine fixed visuals, in place of preset slot and manual id
+    bool isCurve = false;
+};
+
+/// By SG_GUI_SHOWS_AS.
+constexpr ElementKind elementKinds[] = {
+    { 17 }, { 17 }, { 23 }, { 23 }, { 9, 0, true }, { 9, 0, true }, { 17 },  // knobs, selectors, curves
+    { 1, 999 }, { 29, 998 }, { 7, 997 }, { 8, 996 }, { 35 },                 // back, front, plaques
+    { 2, 995 }, { 3, 994 }, { 4, 993 }, { 35 }, { 5, 992 }, { 6, 991 },      // superforms
+};
+
+void fillLook(FFX_Element& element, const SG_Settings& s) {
+    element.level = s.ID_LV, element.index = s.ID_SG;
+    element.gridDivisionsX = s.SG_GRID_X, element.gridDivisionsY = s.SG_GRID_Y;
+    element.labelX = s.SG_MASTER_FINAL_LABEL_X, element.labelY = s.SG_MASTER_FINAL_LABEL_Y;
+    element.labelSize = s.SG_MASTER_FINAL_LABEL_HSIZE, element.labelFont = s.SG_MASTER_FINAL_LABEL_FONT;
+    element.valueX = s.SG_MASTER_FINAL_UNIT_X, element.valueY = s.SG_MASTER_FINAL_UNIT_Y;
+    element.valueSize = s.SG_MASTER_FINAL_UNIT_HSIZE, element.valueFont = s.SG_MASTER_FINAL_UNIT_FONT;
+    element.visible = s.visible;
+    for (std::size_t i = 0; i < s.SG_COLOR.size(); ++i)
+        for (const int part : { 0, 1, 2, 3 }) {  // red, green, blue, alpha
+            constexpr int bits[] = { 16, 8, 0, 24 };
+            element.colours[i][part] = static_cast<float>(static_cast<unsigned>(s.SG_COLOR[i]) >> bits[part] & 0xFFu);
+        }
+    std::copy(s.FFX_PARAM.begin(), s.FFX_PARAM.end(), element.styleValues);
+    std::copy(s.FFX_GROUP.begin(), s.FFX_GROUP.end(), element.groups);
+    element.value = s.SG_GUI_POS_CURRENT_IN, element.outputValue = s.SG_GUI_POS_CURRENT_OUT;
+    element.auxValue = s.SG_GUI_POS_FOLLOW_OUT, element.defaultValue = s.SG_GUI_POS_DEFAULT;
+    element.unit = s.SG_UNIT;
+    element.lockGroup = s.SG_VPG[KELO_VPG_LOCK];
+    element.manualId = s.SG_VPG[KELO_VPG_MANUAL], element.linkId = s.SG_VPG[KELO_VPG_PRESET];
+    std::memcpy(element.label, s.SG_FINAL_LABEL, sizeof element.label);
+
+    juce::String text;
+    UNIT_get_LABEL(false, text, s.SG_UNIT, s.SG_GUI_POS_CURRENT_IN);
+    text.copyToUTF8(element.valueText, sizeof element.valueText);
+    text.copyToUTF8(element.valueTextCopy, sizeof element.valueTextCopy);
+    element.trail = trailOf(s, false);
+}
+
+/// Place and size come from the master, everything that an edit can change from the generator itself.
+std::unique_ptr<FFX_Element> describe(const SG& master, const SG& generator) {
+    auto element = std::make_unique<FFX_Element>();
+    fillLook(*element, generator.settings);
+    element->hostParamIndex = master.settings.host_param_index;
+    element->x = master.settings.SG_GUI_X, element->y = master.settings.SG_GUI_Y;
+    element->w = master.settings.SG_GUI_W, element->h = master.settings.SG_GUI_H;
+    element->shapeCount = static_cast<int>(generator.SG_LFO_SHAPE.size());
+
+    const int showsAs = master.settings.SG_GUI_SHOWS_AS, mode = generator.settings.SG_MODE;
+    const ElementKind kind = static_cast<std::size_t>(showsAs) < std::size(elementKinds) ? elementKinds[showsAs] : ElementKind {};
+    element->type = kind.type;
+    if (kind.fixedId != 0) element->manualId = element->linkId = kind.fixedId;
+    if (!kind.isCurve) return element;
+
+    constexpr int morphingCurve = 10, otherCurve = 11;
+    const bool isOwnCurve = showsAs == 5;
+    const bool showsFirst = mode == SgMode::follow || (isOwnCurve && mode == SgMode::wave);
+    if (isOwnCurve && !showsFirst) element->type = mode == SgMode::lfo ? morphingCurve : otherCurve;
+    if (showsFirst) element->shape = generator.get_Current_Follow_Curve();
+    else if (mode == SgMode::lfo) element->shape = generator.get_Current_Morph_Mix();
+    return element;
+}
+
+}  // namespace
+
+FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept {
+    const auto& [older, newer] = settings.rec_ring.points;
+    return { older.x, newer.x, older.y, newer.y, older.weight, newer.weight, settings.rec_ring.write_index, settings.rec_flag, isPlaying };
+}
+
+void writeValueText(COMMAND_POST& report) {
+    if (report.code != GUI_POST_CODE::valueText || report.ints[3] == 0) return;
+    juce::String text;
+    UNIT_get_LABEL(false, text, report.ints[2], report.values[0]);
+    report.text.setShort(text.toRawUTF8());
+}
+
+void Engine_FX_Chain::resend_MASTER_ZARN_LOCK_WH_INFO(bool send) {
+    if (!send) return;
+    const bool hasView = MASTER_show_ZARN == 1 || MASTER_show_ZARN == 2;
+    post({ .code = GUI_POST_CODE::windowProportion, .target = {}, .values = { ZARN_Lock_WH_Proportion },
+           .ints = { hasView ? MASTER_show_ZARN : 0, ZARN_Lock_WH } });
+    if (hasView) OPENGL_Send_FFX_Data();
+}
+
+void Engine_FX_Chain::OPENGL_Send_FFX_Data() {
+    if (MASTER_SG_CHAIN.empty()) return;
+    auto elements = std::make_unique<ElementList>();
+    for (const auto& master : MASTER_SG_CHAIN) {
+        const SG* const generator = master->settings.SG_IS_FIXED_VISUAL ? nullptr : get_SG(master->settings);
+        elements->push_back(describe(*master, generator != nullptr ? *generator : *master));
+        elements->back()->set_all_FFX_PROPS_FINAL_LABEL();
+    }
+    post({ .code = GUI_POST_CODE::elementList, .target = {}, .values = { ZARN_Lock_WH_Proportion },
+           .ints = { ZARN_openGL_currently_edited, 0, 1 }, .payload = CommandPayload(std::move(elements)) });
+
+    for (const auto& master : MASTER_SG_CHAIN) {
+        const char first = master->settings.SG_FINAL_LABEL[0];
+        if ((first == '*' || first == '+') && !master->settings.SG_IS_FIXED_VISUAL)
+            Send_Label_Value_for_this_sg(get_SG(master->settings), false);
+    }
+}
+
+void Engine_FX_Chain::attach_copies(COMMAND_POST& report) const {
+    const SG* const sg = report.target.ID_LV >= 0 ? get_SG(report.target) : nullptr;
+    if (sg == nullptr) return;
+    if (report.code == GUI_POST_CODE::morphedShape)
+        report.payload = CommandPayload(sg->get_Current_Morph_Mix());
+    if (report.code != GUI_POST_CODE::slotDisplay) return;
+    auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(SGC_GUI_RECORD);
+    display->slot_value = sg->settings.SGC_GUI_CURRENT_IN;
+    display->has_curve = sg->display_shape != nullptr;
+    display->curve_values = { 0.0f, 0.0f, 1.0f };
+    if (const KELO_SHAPE_Store* curve = sg->display_shape.get()) {
+        display->curve_values = { curve->display_in, curve->display_out, curve->display_speed };
+        if (!curve->extra_list.empty()) display->extra_list = curve->extra_list;
+    }
+    report.payload = CommandPayload(std::move(display));
+}
+
+}  // namespace tovex

@@ -1,0 +1,194 @@
+#include "engine/chain/engine_fx_chain.h"
+
+#include "engine/chain/master_list.h"
+#include "engine/effects/engine_fx.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+#include <algorithm>
+
+namespace tovex {
+
+Engine_FX_Chain::Engine_FX_Chain(fast_Bezier* curves) : VISUAL_SG(makeFixedVisuals()), BEZIER(curves) {
+    const juce::String header = juce::translate("DEV") + juce::String(juce::Random::getSystemRandom().nextInt(999999));
+    header.copyToUTF8(TEMP_DEV_NAME_FOR_PRESET, sizeof TEMP_DEV_NAME_FOR_PRESET);
+    juce::translate("INIT").copyToUTF8(PRESET_NAME, sizeof PRESET_NAME);
+}
+
+Engine_FX_Chain::~Engine_FX_Chain() = default;
+
+// --- Sound
+
+void Engine_FX_Chain::prepareToPlay(double sampleRate, int hostBlock) {
+    SAMPLE_RATE = sampleRate;
+    HOST_BLOCK = hostBlock;
+    NEEDS_PRE_INIT = true;
+    for (const auto& slot : FX_CHAIN) slot->prepareToPlay(sampleRate, maxSliceSamples, hostBlock);
+    for (const auto& generator : SGCHAIN) {
+        generator->settings.sample_rate = sampleRate;
+        generator->settings.block_size = maxSliceSamples;
+    }
+}
+
+void Engine_FX_Chain::process(SliceAudio& audio, bool stopped, float note_value) noexcept {
+    takeMidi(audio);
+    runModulation(audio, note_value);
+    for (const auto& slot : FX_CHAIN) {
+        constexpr int distortion = 2, volume = 6, permutator = 14;  // these show or control something while the song stands
+        const bool soundsWhenStopped = slot->type == distortion || slot->type == volume || slot->type == permutator;
+        if (!stopped || soundsWhenStopped) slot->process(audio);
+    }
+}
+
+void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) noexcept {
+    if (tree == nullptr) return;
+    const TransportInfo& info = *audio.info;
+    const bool hasNewTempo = info.bpm != tempo || info.numerator != numerator || info.denominator != denominator;
+    if (hasNewTempo) {
+        tempo = info.bpm, numerator = info.numerator, denominator = info.denominator;
+        barSeconds = 60.0 * std::clamp(numerator, 1, 64) / tempo;
+    }
+
+    bool isBurst = false;
+    if (REFRESH_COUNT >= 0 && REFRESH_TIMER >= 0.0) {
+        REFRESH_TIMER -= audio.n / SAMPLE_RATE;
+        if (REFRESH_TIMER < 0.0) {
+            REFRESH_TIMER = refreshSeconds;
+            --REFRESH_COUNT;
+            isBurst = true;
+        }
+    }
+
+    // A slot that wakes needs its modulation with the very next slice.
+    bool hasSlotChanged = false;
+    for (std::size_t i = 0; i < activeSlots.size(); ++i) {
+        const bool isActive = FX_CHAIN[i]->get_is_active();
+        hasSlotChanged |= activeSlots[i] != isActive;
+        activeSlots[i] = isActive;
+    }
+
+    constexpr int slicesBetweenFullPasses = 500;
+    const bool isFullPass = sliceCount++ % slicesBetweenFullPasses == 0;
+    const bool hasMidi = audio.midi != nullptr && !audio.midi->isEmpty();
+    if (isFullPass || hasNewTempo || NEEDS_PRE_INIT || hasMidi || isBurst || hasSlotChanged)
+        tree->prepare({ .forced = NEEDS_PRE_INIT, .tempo_changed = hasNewTempo, .restart = isBurst,
+                        .sample_rate = SAMPLE_RATE, .bar_seconds = barSeconds, .active_effects = &activeSlots });
+
+    SGC_GUI_RECORD.enabled = SG_EDITOR_ON;
+    SGC_GUI_RECORD.edited_id = SG_EDITOR_ID;
+    SGC_GUI_RECORD.playing = info.isPlaying;
+    tree->process({ .info = audio.info, .left = audio.left, .right = audio.right, .triggers = audio.grid_trigger_record,
+                    .n = audio.n, .editor = &SGC_GUI_RECORD, .forced = NEEDS_PRE_INIT, .bar_seconds = barSeconds,
+                    .tempo_changed = hasNewTempo, .transport_sync = *audio.transport_sync, .read_ahead = READAHEAD,
+                    .note_value = note_value });
+    RECORD_CHANGED |= std::exchange(SGC_GUI_RECORD.updated, false);
+    NEEDS_PRE_INIT = false;
+}
+
+bool Engine_FX_Chain::get_READAHEAD() const noexcept {
+    return std::any_of(FX_CHAIN.begin(), FX_CHAIN.end(), [](const auto& slot) {
+        return slot->effect != nullptr && slot->effect->wants_read_ahead();
+    });
+}
+
+void Engine_FX_Chain::set_PREFERENCES_Compute_Waveforms(bool on) noexcept {
+    COMPUTE_WAVEFORMS = on;
+    for (const auto& slot : FX_CHAIN) slot->compute_waveforms = on;
+}
+
+void Engine_FX_Chain::Clear_Buffer_After_Load_Preset() noexcept {
+    for (const auto& slot : FX_CHAIN) slot->Clear_Buffers();
+}
+
+void Engine_FX_Chain::update_Sync(bool reset_lfos, bool clear_buffers) noexcept {
+    if (reset_lfos)
+        for (const auto& generator : SGCHAIN)
+            if (generator->settings.SG_MODE == SgMode::lfo) generator->settings.resync = true;
+    if (clear_buffers) Clear_Buffer_After_Load_Preset();
+}
+
+void Engine_FX_Chain::restart_modulation() noexcept {
+    REFRESH_COUNT = 3;
+    REFRESH_TIMER = std::min(REFRESH_TIMER, refreshSeconds);
+}
+
+void Engine_FX_Chain::Wake_Up_GUI() noexcept {
+    for (const auto& slot : FX_CHAIN)
+        if (slot->effect != nullptr) slot->effect->refresh_display();
+}
+
+// --- Modulation structure
+
+SG* Engine_FX_Chain::get_SG(const SG_ID& address) const noexcept {
+    if (address.ID_LV >= 0) {
+        const int place = generatorPlaces.find(SGCHAIN, address);
+        return place < 0 ? nullptr : SGCHAIN[static_cast<std::size_t>(place)].get();
+    }
+    const auto slot = static_cast<std::size_t>(address.ID_FX);
+    if (address.ID_FX < 0 || slot >= FX_CHAIN.size() || FX_CHAIN[slot]->params.empty()) return nullptr;
+    const auto& parameters = FX_CHAIN[slot]->params;
+    return parameters[static_cast<std::size_t>(std::clamp(address.ID_SG, 0, static_cast<int>(parameters.size()) - 1))].get();
+}
+
+SG* Engine_FX_Chain::Get_SG_containing(std::string_view text) const noexcept {
+    for (const auto& generator : SGCHAIN)
+        if (std::string_view(generator->settings.SG_FINAL_LABEL).find(text) != std::string_view::npos) return generator.get();
+    return nullptr;
+}
+
+int Engine_FX_Chain::get_master_index(const SG_ID& address) const noexcept {
+    return masterPlaces.find(MASTER_SG_CHAIN, address);
+}
+
+SG* Engine_FX_Chain::get_master(const SG_ID& address) const noexcept {
+    const int place = get_master_index(address);
+    return place < 0 ? nullptr : MASTER_SG_CHAIN[static_cast<std::size_t>(place)].get();
+}
+
+void Engine_FX_Chain::LV_delete_on_same(SG* sg) noexcept {
+    if (sg == nullptr || sg->to_delete) return;
+    sg->to_delete = true;
+    const SG_Settings& settings = sg->settings;
+    for (const int feeder : settings.SGC_P)
+        if (feeder != -1 && settings.ID_LV >= 0)
+            LV_delete_on_same(get_SG({ settings.ID_RK, settings.ID_LV, settings.ID_FX, feeder }));
+}
+
+std::vector<SG*> Engine_FX_Chain::allParameters() const {
+    std::vector<SG*> parameters;
+    for (const auto& slot : FX_CHAIN)
+        for (const auto& parameter : slot->params) parameters.push_back(parameter.get());
+    return parameters;
+}
+
+void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData) {
+    SG* const edited = SG_EDITOR_ON ? get_SG(SG_EDITOR_ID) : nullptr;
+    SG* const learning = LEARN_HOST_POS >= 0 ? get_SG({ 0, LEARN_LEVEL, 0, LEARN_INDEX }) : nullptr;
+
+    const std::vector<SG*> parameters = allParameters();
+    const GeneratorList removed = tidyStructure(SGCHAIN, parameters, levels);
+    assignDisplayKinds(SGCHAIN, parameters, levels);
+
+    if (edited != nullptr && !edited->to_delete) SG_EDITOR_ID = edited->settings;
+    else SG_EDITOR_ON = false, SG_EDITOR_ID = { -1, -1, 0, -1 };
+    if (learning != nullptr && !learning->to_delete) LEARN_LEVEL = learning->settings.ID_LV, LEARN_INDEX = learning->settings.ID_SG;
+    else LEARN_HOST_POS = LEARN_LEVEL = LEARN_INDEX = -1;
+
+    MASTER_SG_CHAIN = makeMasterList(SGCHAIN, VISUAL_SG);
+    if (HOST_PARAMS.empty()) HOST_PARAM_create_vector();
+    else relinkHostParams(HOST_PARAMS, MASTER_SG_CHAIN);
+    MIDIMAP_CURRENT_VECTOR_RESET();
+
+    std::array<int, maxLevels> colours {};
+    for (std::size_t level = 0; level < colours.size(); ++level) colours[level] = levels.rows[level].WH_C;
+    auto newTree = std::make_unique<ModulationTree>(BEZIER);
+    for (const auto& slot : FX_CHAIN) slot->SG_Process_Construct_LEVEL_FX(*newTree);
+    newTree->link(SGCHAIN, colours, SG_EDITOR_ID);
+    tree = std::move(newTree);
+    activeSlots.assign(FX_CHAIN.size(), true);
+    NEEDS_PRE_INIT = true;
+
+    resend_MASTER_ZARN_LOCK_WH_INFO(sendViewData);
+}
+
+}  // namespace tovex

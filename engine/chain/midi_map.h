@@ -1,0 +1,27 @@
+// What a MIDI controller says, and the user's default map as a file.
+#pragma once
+
+#include "engine/chain/host_param.h"
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+namespace juce { class File; }
+
+namespace tovex {
+
+/// A control change, a pitch bend or a channel pressure.
+struct ControllerMove {
+    int channel = 0;     // 1..16
+    int controller = 0;  // as in MIDIMAP_Structure
+    float position = 0.0f;
+};
+std::optional<ControllerMove> controllerMoveOf(const std::uint8_t* message, int bytes) noexcept;  // [audio]
+
+/// False when the map could not be written; an older file then stays as it was.
+[[nodiscard]] bool saveMIDIMappingToFile(const std::vector<MIDIMAP_Structure>& map, const juce::File& file);
+/// Nothing when there is no such file or it can't be read. A damaged one gives the records that it holds.
+std::optional<std::vector<MIDIMAP_Structure>> loadMIDIMappingFromFile(const juce::File& file);
+
+}  // namespace tovex
