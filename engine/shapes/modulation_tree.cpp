@@ -1,5 +1,7 @@
 #include "engine/shapes/modulation_tree.h"
 
+#include "engine/dsp/numeric.h"
+#include "engine/shapes/value_operations.h"
 
 #include <juce_core/juce_core.h>
 
@@ -102,7 +104,21 @@ void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::
     for (auto& root : SG_PROC_ROOTS) linker.linkBelow(*root);
     SG_PROC_ORDER.clear();
     SG_PROC_ORDER.reserve(SG_PROC_ROOTS.size() + SG_PROC_CHAIN.size());
+    provideDelayMemory();
     SG_Process_Store_Value_To_Fake(edited);
+}
+
+/// Delays need more memory than the audio thread may ask for. One piece more than are in use waits for the player's next choice.
+void ModulationTree::provideDelayMemory() {
+    std::size_t wanted = 1;
+    for (auto& node : SG_PROC_CHAIN) {
+        const SG_Settings& settings = node->sg->settings;
+        const bool canDelay = node->slot_node[InputSlot::process] != nullptr ||
+                              quantize_01(settings.SGC_GUI_CURRENT_IN[InputSlot::process], 48) == delayOperation;
+        if (canDelay) ++wanted;
+        node->delay_store = &delayStore;
+    }
+    while (delayStore.size() < wanted) delayStore.push_back(std::make_unique<float[]>(delayCapacity));
 }
 
 void ModulationTree::prepare(const SlicePrep& prep) noexcept {
@@ -111,8 +127,15 @@ void ModulationTree::prepare(const SlicePrep& prep) noexcept {
 }
 
 void ModulationTree::process(const SliceRun& run) noexcept {
-    for (SG_Processor* node : SG_PROC_ORDER) node->done_this_slice = false;
-    for (auto& root : SG_PROC_ROOTS) root->SG_Process_node_Process(run);
+    for (auto& node : SG_PROC_CHAIN) node->done_this_slice = false;
+    for (auto& root : SG_PROC_ROOTS) {
+        root->done_this_slice = false;
+        root->SG_Process_node_Process(run);
+    }
+}
+
+void ModulationTree::wakeAll() noexcept {
+    for (SG_Processor* node : SG_PROC_ORDER) node->needs_process = true;
 }
 
 void ModulationTree::SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept {
@@ -122,9 +145,10 @@ void ModulationTree::SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept {
         for (std::size_t slot = 0; slot < constants.size(); ++slot) {
             constants[slot].owner = node.get();
             PROCESSOR_SGS[slot] = node->fake_node[slot] = &constants[slot];
-            node->use_fake[slot] = node->slot_node[slot] == nullptr;
+            node->use_fake[slot] = node->slot_node[slot] == nullptr && slot != InputSlot::in;  // that one is the knob itself
         }
         node->readConstants();
+        wakeAll();
         return;
     }
 }
@@ -135,6 +159,7 @@ void ModulationTree::SG_Process_Restore_Value_From_Fake(const SG_ID&) noexcept {
     node.fake_node.fill(nullptr);
     node.use_fake.fill(false);
     PROCESSOR_SGS.fill(nullptr);
+    wakeAll();
 }
 
 }  // namespace tovex

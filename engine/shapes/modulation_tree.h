@@ -43,6 +43,7 @@ private:
     class Linker;
 
     void provideDelayMemory();
+    void wakeAll() noexcept;  // until the next preparation
 
     fast_Bezier* curves;
     std::array<SG_Processor, InputSlot::count> constants;

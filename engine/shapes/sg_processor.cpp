@@ -33,12 +33,16 @@ void SG_Processor::set_constant(float value) noexcept {
     for (std::size_t slot = 0; slot < owner->fake_node.size(); ++slot)
         if (owner->fake_node[slot] == this)
             settings.SGC_GUI_CURRENT_IN[slot] = settings.SGC_GUI_CURRENT_OUT[slot] = settings.SGC_GUI_FOLLOW_OUT[slot] = value_in;
+    if (owner->fake_node[InputSlot::in] == this) settings.SG_GUI_POS_CURRENT_IN = value_in;
 }
 
 /// Presets and the choice of a shape move the slots of an edited generator too, through its settings.
 void SG_Processor::readConstants() noexcept {
+    SG_Settings& settings = sg->settings;
     for (std::size_t slot = 0; slot < fake_node.size(); ++slot)
-        if (use_fake[slot]) fake_node[slot]->set_constant(sg->settings.SGC_GUI_CURRENT_IN[slot]);
+        if (use_fake[slot]) fake_node[slot]->set_constant(settings.SGC_GUI_CURRENT_IN[slot]);
+    const bool isKnob = settings.SG_MODE == SgMode::follow && upstream == nullptr && slot_node[InputSlot::in] == nullptr;
+    if (isKnob) fake_node[InputSlot::in]->set_constant(value_in = settings.SG_GUI_POS_CURRENT_IN);
 }
 
 void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {

@@ -44,7 +44,8 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
             inputsMove |= slot_node[static_cast<std::size_t>(children_slot[static_cast<std::size_t>(i)])]->SG_Process_node_Pre_Process_Init(prepared, prep);
     }
 
-    bool changed = inputsMove || out_per_sample == 1;  // a value that has just come to rest is computed once more
+    const bool isEdited = fake_node[0] != nullptr;
+    bool changed = inputsMove || isEdited || out_per_sample == 1;  // a value that has come to rest is computed once more
     if (settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out) {
         changed = true;
     } else if (settings.SG_MODE == SgMode::follow && settings.ID_LV >= 0) {

@@ -1,0 +1,146 @@
+// LFOs against the song: the phase that a listener hears must be the one that the bar line asks for.
+#include "tests/support/modulation_rig.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace tovex {
+namespace {
+
+double distanceOnCircle(double a, double b) {
+    const double d = std::abs(a - b);
+    return std::min(d - std::floor(d), std::ceil(d) - d);
+}
+
+/// The largest distance of any sample from where the song stands, in cycles. The LFO's shape is a diagonal, so its value is
+/// its phase.
+struct PhaseCheck {
+    ModulationRig rig;
+    double barsPerCycle = 1.0, speed = 1.0, worst = 0.0;
+    int blockSize = 512;
+
+    void play(double seconds) {
+        const SG_Processor& lfo = rig.node(*rig.generators[0]);
+        rig.play(static_cast<int>(seconds * rig.sampleRate), blockSize, [&](const ModulationRig::Slice& slice) {
+            for (int i = 0; i < slice.n; ++i) {
+                const double ppq = slice.info.ppq + i * slice.info.bpm / (60.0 * rig.sampleRate);
+                const double phase = ppq / slice.info.numerator / barsPerCycle * speed;
+                worst = std::max(worst, distanceOnCircle(lfo.at(i), phase - std::floor(phase)));
+            }
+        });
+    }
+};
+
+TEST(LfoTiming, KeepsToTheSongThroughEverythingAHostDoes) {
+    using Scene = void (*)(PhaseCheck&);
+    struct Case { const char* name; double bpm; int numerator, rateStep; double barsPerCycle; Scene scene; };
+    const Case cases[] = {
+        { "4/4 for five minutes", 120.0, 4, 7, 1.0, [](PhaseCheck& c) { c.play(300.0); } },
+        { "3/4 for two minutes", 97.3, 3, 7, 1.0, [](PhaseCheck& c) { c.play(120.0); } },
+        { "7/8, a ninth of a bar", 141.0, 7, 17, 1.0 / 9.0, [](PhaseCheck& c) { c.play(60.0); } },
+        { "tempo changes", 120.0, 4, 3, 2.0, [](PhaseCheck& c) {
+             for (double bpm : { 60.0, 61.5, 200.0, 5.0, 400.0, 120.0 }) c.rig.song.bpm = bpm, c.play(3.3);
+         } },
+        { "a change of meter", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
+             for (int numerator : { 3, 5, 4 }) c.rig.song.numerator = numerator, c.play(2.1);
+         } },
+        { "a loop of three beats and a bit", 133.0, 4, 7, 1.0, [](PhaseCheck& c) {
+             for (int i = 0; i < 8; ++i) c.rig.song.ppq = 5.0, c.play(3.17 * 60.0 / 133.0);
+         } },
+        { "jumps forward", 120.0, 4, 10, 0.5, [](PhaseCheck& c) {
+             for (double ppq : { 17.3, 400.0, 401.1 }) c.rig.song.ppq = ppq, c.play(0.4);
+         } },
+        { "stop and start in the middle of a bar", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
+             c.play(0.7);
+             c.rig.song.isPlaying = false;
+             c.rig.play(5000);
+             c.rig.song.isPlaying = true;
+             c.rig.song.ppq = 9.25;
+             c.play(0.7);
+         } },
+        { "tiny blocks", 120.0, 4, 7, 1.0, [](PhaseCheck& c) { c.blockSize = 1; c.play(3.0); } },
+        { "a shape that runs three times a cycle", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
+             c.rig.generators[0]->SG_LFO_SHAPE[0].speed = 3.0f;
+             c.rig.generators[0]->Update_Morph();
+             c.speed = 3.0;
+             c.play(5.0);
+         } },
+    };
+    for (const Case& each : cases) {
+        PhaseCheck check;
+        check.rig.addParameter(&check.rig.addLfo(2, 0, each.rateStep));
+        check.rig.song.bpm = each.bpm;
+        check.rig.song.numerator = each.numerator;
+        check.barsPerCycle = each.barsPerCycle;
+        check.rig.build();
+        each.scene(check);
+        EXPECT_LT(check.worst, 1e-6) << each.name;  // a sample at 120 bpm is 1e-5 cycles
+    }
+}
+
+TEST(LfoTiming, StandsAtItsStartWhileTheHostDoes) {
+    ModulationRig rig;
+    SG& lfo = rig.addLfo(2, 0);
+    lfo.SG_LFO_SHAPE[0].start = 0.25f;
+    lfo.Update_Morph();
+    rig.addParameter(&lfo);
+    rig.build();
+    rig.play(30000);
+    rig.song.isPlaying = false;
+    rig.play(1000, 100, [&](const auto& slice) {
+        for (int i = 0; i < slice.n; ++i) ASSERT_EQ(rig.node(lfo).at(i), 0.25f);
+    });
+}
+
+/// A host that stands still reports one position for ever. With the transport off the sound moves all the same.
+TEST(LfoTiming, RunsFreelyWhenTheTransportIsOff) {
+    ModulationRig rig;
+    rig.addParameter(&rig.addLfo(2, 0));
+    rig.followsHost = false;
+    rig.build();
+    rig.play(6000);
+    float previous = rig.root(0).at(63);
+    for (int block = 0; block < 1000; ++block) {
+        rig.song.ppq = 0.125;
+        rig.play(256, 256);
+        const float now = rig.root(0).at(63);
+        if (block > 0) {
+            EXPECT_NEAR(std::remainder(now - previous, 1.0f), 256.0f / 96000.0f, 1e-5f) << "block " << block;
+        }
+        previous = now;
+    }
+}
+
+/// Two bars at 120 bpm and 48 kHz: a cycle has 96000 samples and a tick 500. Slices of 17 samples put most ticks on a border.
+TEST(LfoTiming, TriggersFallOnTheirSampleInSlicesOfAnyLength) {
+    struct Case { int bit, everySamples; };
+    constexpr Case cases[] = { { 0x4, 48000 }, { 0x8, 32000 }, { 0x80, 8000 }, { 0x400, 3000 }, { 0x1000, 1500 },
+                               { 0x2000, 6000 }, { 0x1, 48000 } };
+    for (int blockSize : { 1, 17, 64, 1000 }) {
+        ModulationRig rig;
+        SG& lfo = rig.addLfo(2, 0);
+        lfo.settings.SG_GENERATES_KELO_TRIGS = true;
+        ModulationRig::setShape(lfo, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } });
+        rig.addParameter(&lfo);
+        rig.build();
+        std::array<std::vector<int>, std::size(cases)> found;
+        int position = 0;
+        rig.play(192000, blockSize, [&](const ModulationRig::Slice& slice) {
+            int all = 0;
+            for (int i = 0; i < slice.n; ++i, ++position) {
+                all |= slice.triggers[static_cast<std::size_t>(i)];
+                for (std::size_t c = 0; c < std::size(cases); ++c)
+                    if (slice.triggers[static_cast<std::size_t>(i)] & cases[c].bit) found[c].push_back(position);
+            }
+            ASSERT_EQ(slice.triggers[66], all);
+        });
+        for (std::size_t c = 0; c < std::size(cases); ++c) {
+            std::vector<int> expected;
+            for (int sample = 0; sample < 192000; sample += cases[c].everySamples) expected.push_back(sample);
+            EXPECT_EQ(found[c], expected) << "bit " << cases[c].bit << ", blocks of " << blockSize;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace tovex
