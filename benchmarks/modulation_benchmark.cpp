@@ -91,6 +91,17 @@ void playingInstrument(benchmark::State& state) {  // four LFOs of its own
     reportSlices(state, rig);
 }
 
+void automatedInstrument(benchmark::State& state) {  // the host moves a knob in every slice, so nothing may sleep
+    ModulationRig rig;
+    buildInstrument(rig, 1, 0);
+    float value = 0.0f;
+    for (auto _ : state) {
+        rig.turn(*rig.generators[7], value = value < 1.0f ? value + 0.001f : 0.0f);
+        rig.runSlice(64);
+        rig.song.ppq += 64.0 / 24000.0;
+    }
+}
+
 void growingTree(benchmark::State& state) {
     ModulationRig rig;
     buildInstrument(rig, static_cast<int>(state.range(0)), 0);
@@ -105,6 +116,7 @@ void preparation(benchmark::State& state) {
 
 BENCHMARK(restingInstrument)->Unit(benchmark::kMicrosecond);
 BENCHMARK(playingInstrument)->Arg(4)->Arg(10)->Unit(benchmark::kMicrosecond);
+BENCHMARK(automatedInstrument)->Unit(benchmark::kMicrosecond);
 BENCHMARK(growingTree)->DenseRange(1, 12, 11)->Arg(6)->Unit(benchmark::kMicrosecond);
 BENCHMARK(preparation)->Unit(benchmark::kMicrosecond);
 
