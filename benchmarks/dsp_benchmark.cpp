@@ -7,6 +7,7 @@
 
 #include "engine/dsp/halfband.h"
 #include "engine/dsp/numeric.h"
+#include "engine/dsp/resampler.h"
 
 namespace kqv::dsp {
 namespace {
@@ -96,6 +97,56 @@ void oversampleStereo(benchmark::State& state) {
     }
 }
 BENCHMARK(oversampleStereo)->Unit(benchmark::kMicrosecond);
+
+/// Plays a cycle with one tap of the filter at a time, on the copy one octave up: two inner samples for each output.
+void resamplerPlain(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    const auto cycle = noise(1024 + 24), kernel = noise(12 * 64 + 1);
+    PlainHalfband<7> down{ halfband::design<7>(0.05) };
+    std::array<float, sliceLength> output;
+    double position = 0.0;
+    for (auto _ : state) {
+        for (float& y : output) {
+            float pair[2];
+            for (float& x : pair) {
+                const int whole = static_cast<int>(position);
+                const double phase = 64.0 * (position - whole);
+                const int point = static_cast<int>(phase);
+                const float rest = static_cast<float>(phase - point);
+                x = 0.0f;
+                for (int tap = 0; tap < 12; ++tap) {
+                    const float* const k = &kernel[static_cast<std::size_t>(point + 64 * (11 - tap))];
+                    x += cycle[static_cast<std::size_t>(whole + tap)] * (k[0] + rest * (k[1] - k[0]));
+                }
+                position += 0.7;
+                if (position >= 1024.0) position -= 1024.0;
+            }
+            y = down.chain(0, pair[1]) + down.chain(1, pair[0]);
+        }
+        benchmark::DoNotOptimize(output);
+    }
+}
+BENCHMARK(resamplerPlain)->Unit(benchmark::kMicrosecond);
+
+void resamplerVoice(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    const resampler::InterpPack filters;
+    resampler::MipMapFlt cycle;
+    cycle.init_sample();
+    cycle.fill_sample(noise(1024).data(), 1024);
+    resampler::ResamplerFlt voice;
+    voice.set_interp(filters);
+    voice.set_sample(cycle);
+    std::array<float, sliceLength> output;
+    int pitch = 0;
+    for (auto _ : state) {
+        voice.set_pitch(static_cast<int>(state.range(0)) * (pitch ^= 1 << 17) + (1 << 15));
+        voice.interpolate_block(output.data(), sliceLength);
+        benchmark::DoNotOptimize(output);
+    }
+}
+// 0: steady, 1: every slice fades to another octave.
+BENCHMARK(resamplerVoice)->Unit(benchmark::kMicrosecond)->Arg(0)->Arg(1);
 
 }  // namespace
 }  // namespace kqv::dsp

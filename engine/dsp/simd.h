@@ -44,6 +44,10 @@ inline Float4 shiftIn(float x, Float4 lanes) noexcept {
     return _mm_move_ss(_mm_shuffle_ps(lanes.lanes, lanes.lanes, _MM_SHUFFLE(2, 1, 0, 0)), _mm_set_ss(x));
 }
 
+inline float firstLane(Float4 x) noexcept {
+    return _mm_cvtss_f32(x.lanes);
+}
+
 inline float lastLane(Float4 x) noexcept {
     return _mm_cvtss_f32(_mm_shuffle_ps(x.lanes, x.lanes, 0xff));
 }
@@ -94,6 +98,10 @@ inline Float4 shiftIn(float x, Float4 lanes) noexcept {
     return { x, lanes.lanes[0], lanes.lanes[1], lanes.lanes[2] };
 }
 
+inline float firstLane(Float4 x) noexcept {
+    return x.lanes[0];
+}
+
 inline float lastLane(Float4 x) noexcept {
     return x.lanes[3];
 }
@@ -104,6 +112,11 @@ inline Float4 mergeLanes(int first, int last, Float4 inside, Float4 outside) noe
 }
 
 #endif
+
+inline float laneSum(Float4 x) noexcept {
+    const Float4 pairs = x + pick<2, 3, 4, 5>(x, x);
+    return firstLane(pairs + pick<1, 1, 5, 5>(pairs, pairs));
+}
 
 /// Runs four filters in series, one in each lane, without delay: lane j works on the sample j steps behind lane 0, and
 /// waits while the block hasn't reached it or has left it. `state[0]` holds each lane's last output. `next(state,
