@@ -27,7 +27,7 @@ constexpr EffectType types[] = {
     {  3, "Flanger/Chorus",        flanger,                compact,    10 },
     {  4, "Phaser",                phaser,                 compact,    10 },
     {  5, "Reverb",                reverb,                 compact,    10 },
-    {  6, "Volume",                volume,                 singleRow,  21 },
+    {  6, "Volume",                volume,                 singleRow,  21, makeVolume },
     {  7, "Ring/Amp Mod",          ringMod,                twoRow,     58 },
     {  8, "Bit/Samplerate",        bitReducer,             singleRow,  15 },
     {  9, "Cuedeck",               cuedeck,                singleRow,  12, nullptr, always },
