@@ -81,7 +81,7 @@ private:
     void takeLevelColour(SG_Settings& settings) const {
         const int level = settings.CONNECTED_TO_PARENT_SG != -1 ? settings.CONNECTED_TO_PARENT_LV : settings.ID_LV;
         const bool isKnown = level >= 0 && static_cast<std::size_t>(level) < levelColour.size();
-        settings.SG_COLOR_DEFAULT = isKnown ? levelColour[static_cast<std::size_t>(level)] : 0;
+        settings.SG_COLOR_DEFAULT = isKnown ? levelColour[level] : 0;
     }
 
     ModulationTree& tree;
@@ -138,26 +138,32 @@ void ModulationTree::wakeAll() noexcept {
     for (SG_Processor* node : SG_PROC_ORDER) node->needs_process = true;
 }
 
-void ModulationTree::SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept {
+SG_Processor* ModulationTree::find(const SG_ID& id) const noexcept {
     for (auto& node : SG_PROC_CHAIN) {
         const SG_Settings& settings = node->sg->settings;
-        if (settings.ID_RK != id.ID_RK || settings.ID_LV != id.ID_LV || settings.ID_SG != id.ID_SG) continue;
-        for (std::size_t slot = 0; slot < constants.size(); ++slot) {
-            constants[slot].owner = node.get();
-            PROCESSOR_SGS[slot] = node->fake_node[slot] = &constants[slot];
-            node->use_fake[slot] = node->slot_node[slot] == nullptr && slot != InputSlot::in;  // that one is the knob itself
-        }
-        node->readConstants();
-        wakeAll();
-        return;
+        if (settings.ID_SG == id.ID_SG && settings.ID_LV == id.ID_LV && settings.ID_RK == id.ID_RK) return node.get();
     }
+    return nullptr;
 }
 
-void ModulationTree::SG_Process_Restore_Value_From_Fake(const SG_ID&) noexcept {
-    if (PROCESSOR_SGS[0] == nullptr) return;
-    SG_Processor& node = *PROCESSOR_SGS[0]->owner;
-    node.fake_node.fill(nullptr);
-    node.use_fake.fill(false);
+void ModulationTree::SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept {
+    if (PROCESSOR_SGS[0] != nullptr) SG_Process_Restore_Value_From_Fake(PROCESSOR_SGS[0]->owner->sg->settings);
+    SG_Processor* const node = find(id);
+    if (node == nullptr) return;
+    for (std::size_t slot = 0; slot < constants.size(); ++slot) {
+        constants[slot].owner = node;
+        PROCESSOR_SGS[slot] = node->fake_node[slot] = &constants[slot];
+        node->use_fake[slot] = node->slot_node[slot] == nullptr && slot != InputSlot::in;  // that one is the knob itself
+    }
+    node->readConstants();
+    wakeAll();
+}
+
+void ModulationTree::SG_Process_Restore_Value_From_Fake(const SG_ID& id) noexcept {
+    SG_Processor* const node = find(id);
+    if (node == nullptr || node->fake_node[0] == nullptr) return;
+    node->fake_node.fill(nullptr);
+    node->use_fake.fill(false);
     PROCESSOR_SGS.fill(nullptr);
     wakeAll();
 }

@@ -44,6 +44,7 @@ private:
 
     void provideDelayMemory();
     void wakeAll() noexcept;  // until the next preparation
+    SG_Processor* find(const SG_ID& id) const noexcept;
 
     fast_Bezier* curves;
     std::array<SG_Processor, InputSlot::count> constants;

@@ -50,7 +50,6 @@ struct SG_EDITOR_SGC_FOR_GUI_UPDATE {
 /// What a pass of preparation needs to know.
 struct SlicePrep {
     bool forced = false;         // the chain was rebuilt: every node is computed
-    bool with_children = true;   // follow the slots too
     bool tempo_changed = false;  // tempo or time signature
     bool restart = false;        // one of the four bursts after a preset load: read the value operations again
     double sample_rate = 44100.0;
@@ -66,7 +65,6 @@ struct SliceRun {
     int n = 0;                                      // 1..64
     SG_EDITOR_SGC_FOR_GUI_UPDATE* editor = nullptr;
     bool forced = false;        // the chain was rebuilt since the last slice
-    bool with_children = true;  // follow the slots too
     double bar_seconds = 2.0;
     bool tempo_changed = false;
     const std::int64_t* gate = nullptr;  // opens the envelopes; -1 or no gate at all = closed

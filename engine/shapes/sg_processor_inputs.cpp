@@ -75,7 +75,6 @@ private:
 }  // namespace
 
 bool SG_Processor::processSlots(const SliceRun& run) noexcept {
-    if (!run.with_children) return false;
     SG_Settings& settings = sg->settings;
     const bool editing = run.editor != nullptr && run.editor->enabled && run.editor->shows(settings);
     for (int i = 0; i < children_count; ++i) {

@@ -38,11 +38,9 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     bool inputsMove = false;
     if (upstream != nullptr && (settings.fx_active || prep.restart))
         inputsMove = upstream->SG_Process_node_Pre_Process_Init(prepared, prep);
-    if (prep.with_children) {
-        if (children_count == -1) listChildren();
-        for (int i = 0; i < children_count; ++i)
-            inputsMove |= slot_node[static_cast<std::size_t>(children_slot[static_cast<std::size_t>(i)])]->SG_Process_node_Pre_Process_Init(prepared, prep);
-    }
+    if (children_count == -1) listChildren();
+    for (int i = 0; i < children_count; ++i)
+        inputsMove |= slot_node[children_slot[i]]->SG_Process_node_Pre_Process_Init(prepared, prep);
 
     const bool isEdited = fake_node[0] != nullptr;
     bool changed = inputsMove || isEdited || out_per_sample == 1;  // a value that has come to rest is computed once more
@@ -63,7 +61,7 @@ void SG_Processor::listChildren() noexcept {
     children_count = 0;
     for (std::size_t slot = 0; slot < slot_node.size(); ++slot)
         if (slot_node[slot] != nullptr && (slot != InputSlot::other || usesOther))
-            children_slot[static_cast<std::size_t>(children_count++)] = static_cast<std::int8_t>(slot);
+            children_slot[children_count++] = static_cast<std::int8_t>(slot);
 }
 
 }  // namespace tovex

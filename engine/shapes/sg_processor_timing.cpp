@@ -35,7 +35,7 @@ int syncTypeOf(float slotValue) noexcept { return quantize_01(slotValue, 10); }
 int segmentAt(const std::vector<KELO_SHAPE_SEGMENT_Store>& segments, float x, int hint) noexcept {
     const int count = static_cast<int>(segments.size());
     for (int i = 0, index = std::clamp(hint, 0, std::max(count - 1, 0)); i < count; ++i, index = (index + 1) % count)
-        if (const auto& segment = segments[static_cast<std::size_t>(index)]; segment.x1 <= x && x < segment.x2) return index;
+        if (const auto& segment = segments[index]; segment.x1 <= x && x < segment.x2) return index;
     return 0;
 }
 
@@ -55,26 +55,28 @@ void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
         rate = upstream->value_follow;
     const float sync = syncInput != nullptr ? syncInput->value_follow : settings.SGC_GUI_CURRENT_IN[InputSlot::sync];
 
+    const SG_Processor* const rateSource = slot_node[InputSlot::rate] != nullptr ? slot_node[InputSlot::rate]
+                                           : followsUpstream                     ? upstream
+                                                                                 : nullptr;
+    const int sourceSync = rateSource != nullptr ? syncTypeOf(rateSource->sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::sync]) : SgSync::none;
+
     settings.SG_SYNC_BAR_IN_SECOND = run.bar_seconds;
     if (run.tempo_changed) settings.resync = true;
-    if (rate != last_slot_value[InputSlot::rate] || sync != last_slot_value[InputSlot::sync] || run.tempo_changed) {
+    if (rate != last_slot_value[InputSlot::rate] || sync != last_slot_value[InputSlot::sync] ||
+        sourceSync != settings.SG_SYNC_PARENT || run.tempo_changed) {
         last_slot_value[InputSlot::rate] = effective_rate = rate;
         last_slot_value[InputSlot::sync] = sync;
         settings.SG_SYNC = syncTypeOf(sync);
-
-        // A rate that was set under another sync type keeps its period.
-        const SG* const rateSource = slot_node[InputSlot::rate] != nullptr ? slot_node[InputSlot::rate]->sg
-                                     : followsUpstream                     ? upstream->sg
-                                                                           : nullptr;
-        settings.SG_SYNC_PARENT = rateSource != nullptr ? syncTypeOf(rateSource->settings.SGC_GUI_FOLLOW_OUT[InputSlot::sync]) : SgSync::none;
-        if (settings.SG_SYNC_PARENT != SgSync::none && settings.SG_SYNC != SgSync::none && settings.SG_SYNC_PARENT != settings.SG_SYNC) {
-            effective_rate = SYNC_Translate_Real_Second_to_01(SYNC_Translate_01_to_Real_Second(rate, settings.SG_SYNC_PARENT), settings.SG_SYNC);
+        settings.SG_SYNC_PARENT = sourceSync;
+        if (sourceSync != SgSync::none && settings.SG_SYNC != SgSync::none && sourceSync != settings.SG_SYNC) {
+            // Set under another sync type, it keeps its period.
+            effective_rate = SYNC_Translate_Real_Second_to_01(SYNC_Translate_01_to_Real_Second(rate, sourceSync), settings.SG_SYNC);
             if (settings.SG_SYNC <= SgSync::note) settings.SG_UNIT = settings.SG_SYNC - 1;
         }
     }
 
     if (!isBarSynced(settings)) return;  // the others keep the step they have
-    const double step = mult_values_INV[static_cast<std::size_t>(quantize_01(effective_rate, 25))] / (sample_rate * run.bar_seconds);
+    const double step = mult_values_INV[quantize_01(effective_rate, 25)] / (sample_rate * run.bar_seconds);
     if (step == settings.lfo_step || !std::isfinite(step)) return;
     settings.lfo_step = step;
     settings.resync = true;
@@ -103,7 +105,7 @@ void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
     settings.resync = false;
     resync_counter = 0;
     const double bars = song.ppq / std::clamp(song.numerator, 1, 64);
-    const double cycles = bars * mult_values_INV[static_cast<std::size_t>(quantize_01(effective_rate, 25))];
+    const double cycles = bars * mult_values_INV[quantize_01(effective_rate, 25)];
     settings.lfo_phase = roundedForSums(finiteOr(turn(cycles * last_speed), 0.0));
 }
 
@@ -209,7 +211,7 @@ void SG_Processor::reportTriggers(const SliceRun& run, int sample, double phase)
     const float position = curvePosition(phase);
     int found = 0;
 
-    const double bars = isBarSynced(settings) ? mult_values[static_cast<std::size_t>(quantize_01(effective_rate, 25))] : 1.0;
+    const double bars = isBarSynced(settings) ? mult_values[quantize_01(effective_rate, 25)] : 1.0;
     const int tick = static_cast<int>(phase * bars * ticksOfCycle + rounding) % ticksOfCycle;
     if (tick != last_tick)
         for (int i = 0; i < static_cast<int>(std::size(divisions)); ++i)
@@ -240,9 +242,9 @@ void SG_Processor::recordTrail(const SliceRun& run, float previousPosition) noex
     settings.rec_counter -= settings.rec_interval;
 
     auto& [points, index] = settings.rec_ring;
-    auto& point = points[static_cast<std::size_t>(index)];
+    auto& point = points[index];
     index = (index + 1) % 2;
-    const auto& other = points[static_cast<std::size_t>(index)];
+    const auto& other = points[index];
     point.x = follow_target != nullptr ? previousPosition : value_in;
     point.y = follow_target != nullptr ? follow_target->settings.SG_GUI_POS_FOLLOW_OUT : value_follow;
     point.weight = run.info->isPlaying ? std::min(std::abs(point.y - other.y) * 1.8f + 1.0f, 2.0f) : 0.0f;
@@ -265,7 +267,7 @@ void SG_Processor::runEnvelope(const SliceRun& run) noexcept {
                                         { InputSlot::sustain, &Envelope::set_sus_lvl, false },
                                         { InputSlot::release, &Envelope::set_rls_time, true } };
     for (std::size_t i = 0; i < std::size(inputs); ++i) {
-        const SG_Processor* const source = slot_node[static_cast<std::size_t>(inputs[i].slot)];
+        const SG_Processor* const source = slot_node[inputs[i].slot];
         if (source == nullptr || source->out[0] == env_last[i]) continue;
         const float value = env_last[i] = source->out[0], square = value * value;
         (env.get()->*inputs[i].set)(inputs[i].isTime ? square * square * 32.0f + 0.001f : value);  // 1 ms to 32 s

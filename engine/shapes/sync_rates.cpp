@@ -35,7 +35,7 @@ int nearestNote(double seconds) noexcept {
 double periodOfRate(float rate, int sync, double barSeconds) noexcept {
     const double square = static_cast<double>(rate) * rate, travel = square * square;  // fine steps for short periods
     switch (sync) {
-        case SgSync::bar: return mult_values[static_cast<std::size_t>(quantize_01(rate, 25))] * barSeconds;
+        case SgSync::bar: return mult_values[quantize_01(rate, 25)] * barSeconds;
         case SgSync::midiShot: return 1.0 / (travel * hzRange + lowestHz);
         case SgSync::note: return noteSeconds(quantize_01(rate, noteCount));
         default: return travel * secondsRange + shortestSeconds;

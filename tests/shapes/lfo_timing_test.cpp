@@ -128,9 +128,9 @@ TEST(LfoTiming, TriggersFallOnTheirSampleInSlicesOfAnyLength) {
         rig.play(192000, blockSize, [&](const ModulationRig::Slice& slice) {
             int all = 0;
             for (int i = 0; i < slice.n; ++i, ++position) {
-                all |= slice.triggers[static_cast<std::size_t>(i)];
+                all |= slice.triggers[i];
                 for (std::size_t c = 0; c < std::size(cases); ++c)
-                    if (slice.triggers[static_cast<std::size_t>(i)] & cases[c].bit) found[c].push_back(position);
+                    if (slice.triggers[i] & cases[c].bit) found[c].push_back(position);
             }
             ASSERT_EQ(slice.triggers[66], all);
         });
@@ -140,6 +140,80 @@ TEST(LfoTiming, TriggersFallOnTheirSampleInSlicesOfAnyLength) {
             EXPECT_EQ(found[c], expected) << "bit " << cases[c].bit << ", blocks of " << blockSize;
         }
     }
+}
+
+/// A rate that is set in seconds drives a bar-synced LFO at the bar multiple with the nearest period.
+TEST(LfoTiming, RatesKeepTheirPeriodUnderAnotherSyncType) {
+    ModulationRig rig;
+    SG& lfo = rig.addLfo(2, 0);
+    SG& rate = rig.add(2, 1);
+    ModulationRig::setSlot(rate, InputSlot::sync, 1.0f / 9.0f);
+    ModulationRig::feedSlot(lfo, InputSlot::rate, rate);
+    rig.addParameter(&lfo);
+    rig.turn(rate, std::pow((1.02f - 0.001f) / 7.999f, 0.25f));  // 1.02 s: half a bar at 120 bpm, a third at 80
+    rig.build();
+    rig.play(640);
+    EXPECT_DOUBLE_EQ(lfo.settings.lfo_step, 1.0 / 48000.0);
+    rig.song.bpm = 80.0;
+    rig.play(640);
+    EXPECT_DOUBLE_EQ(lfo.settings.lfo_step, 1.0 / 48000.0);
+    ModulationRig::setSlot(rate, InputSlot::sync, 0.0f);  // a rate of no type is a bar multiple: the knob's 14th step
+    rig.play(640);
+    EXPECT_DOUBLE_EQ(lfo.settings.lfo_step, 6.0 / (3.0 * 48000.0));
+}
+
+/// "RETIME": the other LFO's curve bends the time of this one, whose own shape is a diagonal.
+TEST(LfoTiming, AnotherLfoBendsThePhase) {
+    struct Case { const char* name; int otherRate; std::vector<KELO_SHAPE_SEGMENT_Store> otherShape; double (*expected)(double); };
+    const Case cases[] = {
+        { "four times as fast, straight", 12, { {} }, [](double phase) { return phase; } },
+        { "twice as fast, arrives early", 10, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 1.0f } },
+          [](double phase) { return (std::floor(phase * 2.0) + std::min(1.0, (phase * 2.0 - std::floor(phase * 2.0)) * 2.0)) / 2.0; } },
+        { "half as fast, straight", 3, { {} }, [](double phase) { return phase; } },
+    };
+    for (const Case& each : cases) {
+        ModulationRig rig;
+        SG& lfo = rig.addLfo(2, 0, 7);
+        SG& other = rig.addLfo(2, 1, each.otherRate);
+        ModulationRig::setShape(other, each.otherShape);
+        ModulationRig::feedSlot(lfo, InputSlot::other, other);
+        ModulationRig::setSlot(lfo, InputSlot::process, 21.0f / 47.0f);
+        rig.addParameter(&lfo);
+        rig.build();
+        double worst = 0.0;
+        rig.play(200000, 512, [&](const ModulationRig::Slice& slice) {
+            for (int i = 0; i < slice.n; ++i) {
+                const double bars = (slice.info.ppq + i / 24000.0) / 4.0;
+                worst = std::max(worst, distanceOnCircle(rig.node(lfo).at(i), each.expected(bars - std::floor(bars))));
+            }
+        });
+        EXPECT_LT(worst, 1e-5) << each.name;
+    }
+}
+
+/// Slots hold times to the fourth power: 0.25 stands for 126 ms.
+TEST(Envelopes, RiseHoldAndFallWithTheGate) {
+    ModulationRig rig;
+    SG& envelope = rig.add(2, 0, SgMode::env);
+    SG& time = rig.add(2, 1);
+    for (int slot : { InputSlot::attack, InputSlot::decay, InputSlot::release }) ModulationRig::feedSlot(envelope, slot, time);
+    SG& level = rig.add(2, 2);
+    ModulationRig::feedSlot(envelope, InputSlot::sustain, level);
+    rig.addParameter(&envelope);
+    rig.turn(time, 0.25f);
+    rig.turn(level, 0.6f);
+    rig.build();
+    const auto after = [&](double seconds) {
+        rig.play(static_cast<int>(seconds * rig.sampleRate), 100);
+        return rig.root(0).at(0);
+    };
+    EXPECT_EQ(after(0.1), 0.0f);
+    rig.gate = 60;
+    EXPECT_GT(after(0.12), 0.9f);
+    EXPECT_NEAR(after(0.5), 0.6f, 0.01f);
+    rig.gate = -1;
+    EXPECT_LT(after(0.06), 0.2f);
+    EXPECT_EQ(after(0.1), 0.0f);
 }
 
 }  // namespace

@@ -57,7 +57,7 @@ TEST(ModulationTree, SoundsTheSameInBlocksOfEverySize) {
         const auto store = [&](const ModulationRig::Slice& slice) {
             for (int i = 0; i < slice.n; ++i) {
                 for (std::size_t p = 0; p < take.values.size(); ++p) take.values[p].push_back(rig.root(p).at(i));
-                take.triggers.push_back(slice.triggers[static_cast<std::size_t>(i)]);
+                take.triggers.push_back(slice.triggers[i]);
             }
         };
         rig.play(200000, blockSize, store);
@@ -152,7 +152,7 @@ TEST(ModulationTree, AsksForNoMemoryWhileItSounds) {
     ModulationRig rig;
     addBand(rig);
     SG& morphing = rig.addLfo(2, 4, 7);
-    for (int i = 1; i < 5; ++i) morphing.SG_LFO_SHAPE.push_back(rig.generators[static_cast<std::size_t>(i % 2)]->SG_LFO_SHAPE[0]);
+    for (int i = 1; i < 5; ++i) morphing.SG_LFO_SHAPE.push_back(rig.generators[i % 2]->SG_LFO_SHAPE[0]);
     morphing.Update_Morph();
     ModulationRig::feedSlot(morphing, InputSlot::morph, *rig.generators[1]);
     for (int operation : { 17, 25, 27 }) {

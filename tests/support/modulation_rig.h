@@ -51,7 +51,7 @@ public:
         reader.settings.CONNECTED_TO_PARENT_SG = source.settings.ID_SG;
     }
     static void feedSlot(SG& reader, int slot, const SG& sourceOfSameLevel) {
-        reader.settings.SGC_P[static_cast<std::size_t>(slot)] = sourceOfSameLevel.settings.ID_SG;
+        reader.settings.SGC_P[slot] = sourceOfSameLevel.settings.ID_SG;
     }
     static void setSlot(SG& generator, int slot, float value) {
         SG_Settings& s = generator.settings;
@@ -114,7 +114,7 @@ public:
                             .bar_seconds = bar, .active_effects = &activeEffects });
         triggers.fill(0);
         tree->process({ .info = &song, .left = left, .right = right, .triggers = triggers.data(), .n = n, .editor = &editor,
-                        .forced = forced, .bar_seconds = bar, .tempo_changed = tempoChanged, .transport_sync = followsHost,
+                        .forced = forced, .bar_seconds = bar, .tempo_changed = tempoChanged, .gate = &gate, .transport_sync = followsHost,
                         .note_value = 0.5f });
         forced = false;
         lastBar = bar;
@@ -125,6 +125,7 @@ public:
     double sampleRate = 48000.0;
     TransportInfo song { .isPlaying = true };
     bool followsHost = true;
+    std::int64_t gate = -1;
     float left[64] = {}, right[64] = {};
     std::vector<bool> activeEffects { true };
     SG_ID edited { -1, -1, -1, -1 };
