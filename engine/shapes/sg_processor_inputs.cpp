@@ -60,9 +60,13 @@ struct Follower {
 private:
     void swing(float target) noexcept {
         const float damping = std::min(1.0f, std::sqrt(std::abs(position - target)) * 0.0001f + 0.9999f);
+        const bool wasBelow = position < target;
         position = clamp01(position + velocity);
-        if (std::abs(target - position) <= inertia && std::abs(velocity) <= 2.0f * inertia) {
-            position = target;  // the pull is constant, so the last small swings would never end
+        // The pull doesn't weaken near the target, so the last swings would never end, but buzz. Those that take less than
+        // 32 samples are cut off where they cross the target.
+        const float fastestEnd = 8.0f * inertia * std::max(rise, fall);
+        if (wasBelow != (position < target) && std::abs(velocity) <= fastestEnd) {
+            position = target;
             velocity = 0.0f;
         } else if (target > position) {
             velocity = std::min(rise, damping * (velocity + inertia * std::abs(velocity - rise)));

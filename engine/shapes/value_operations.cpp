@@ -98,7 +98,10 @@ float dryWet(float dry, float wet, float mix) noexcept {
 
 void switchedLevel(SG_Processor& node, const SliceRun& run) noexcept {
     const SG_Processor* mixer = node.slot_node[InputSlot::mixer];
-    if (mixer != nullptr && mixer->sg->settings.SG_GUI_POS_FOLLOW_OUT > 0.5f) audio<level>(node, run);
+    if (mixer == nullptr) return;
+    const OwnSignal a(node);
+    const Signal m(*mixer);
+    computeLive(node, run.n, [&](int i) { return m.at(i) > 0.5f ? level(run.left[i], run.right[i]) : a.at(i); });
 }
 
 void noise(SG_Processor& node, const SliceRun& run) noexcept {
@@ -182,12 +185,13 @@ void upstreamBeforeRange(SG_Processor& node, const SliceRun& run) noexcept {
 void holdOnTriggers(SG_Processor& node, const SliceRun& run) noexcept {
     const SG_Processor* other = node.slot_node[InputSlot::other];
     if (node.upstream == nullptr || other == nullptr) return;
-    constexpr int steps = 14;
-    const int step = quantize_01(other->out[0], steps);
-    if (step == 0) return;
-    const int bit = step == steps - 1 ? 0x1 : 0x4 << (step - 1);  // the last one strikes at each segment of the LFO's shape
-    const Signal u(*node.upstream);
+    constexpr int last = 13;
+    const OwnSignal a(node);
+    const Signal b(*other), u(*node.upstream);
     computeLive(node, run.n, [&](int i) {
+        const int rhythm = quantize_01(b.at(i), last + 1);  // none, twelve divisions of the LFO's cycle, its shape's segments
+        if (rhythm == 0) return a.at(i);
+        const int bit = rhythm == last ? 0x1 : 0x2 << rhythm;
         if ((run.triggers[i] & bit) != 0) node.held_sample = u.at(i);
         return node.held_sample >= 0.0f ? node.held_sample : u.at(i);
     });
@@ -228,29 +232,26 @@ void chaos(SG_Processor& node, const SliceRun& run) noexcept {
 
     // Nearest beat. The hair above a half settles positions that differ by rounding only.
     const auto beatAt = [](double ppq) { return static_cast<std::int64_t>(std::floor(ppq + 0.500001)); };
-    const std::int64_t firstBeat = beatAt(info.ppq);
     const bool wasPlaying = std::exchange(s.walk_playing, info.isPlaying);
     const bool samePace = s.lfo_step == std::exchange(s.walk_rate, s.lfo_step);
-    bool restart = !samePace || !wasPlaying || (info.isLooping && s.walk_ppq > firstBeat);
-    if (const SG_Processor* other = node.slotInput(InputSlot::other)) {
-        const std::int64_t variation = quantize_01(other->out[0], 100);
-        restart |= variation != std::exchange(s.walk_other, variation);
-    }
+    bool restart = !samePace || !wasPlaying || (info.isLooping && s.walk_ppq > beatAt(info.ppq));
     if (!info.isPlaying) return setConstant(node, 0.0f);
 
-    const SG_Processor* mixer = node.slotInput(InputSlot::mixer);
-    const bool onEveryBeat = mixer != nullptr && mixer->out[0] >= 0.5f;
+    constexpr float none = 0.0f;
+    const Signal variations = slotSignal(node, InputSlot::other, none), mixer = slotSignal(node, InputSlot::mixer, none);
     const double samplesPerBeat = node.sample_rate * 60.0 / info.bpm;
     const float cycleSamples = static_cast<float>(std::floor(1.0 / s.lfo_step + 0.5));
-    juce::Random random(node.ppq_anchor >= 0 ? node.ppq_anchor : firstBeat);
+    juce::Random random(node.ppq_anchor >= 0 ? node.ppq_anchor : beatAt(info.ppq));
     computeLive(node, run.n, [&](int i) {
         const double ppq = info.ppq + i / samplesPerBeat;
-        const std::int64_t beat = beatAt(ppq);
-        if (restart || (onEveryBeat && beat != s.walk_ppq)) {
+        const std::int64_t beat = beatAt(ppq), variation = quantize_01(variations.at(i), 100);
+        restart |= variation != s.walk_other || (mixer.at(i) >= 0.5f && beat != s.walk_ppq);
+        if (restart) {
             s.walk_countdown = static_cast<int>(std::lround((ppq - std::floor(ppq)) * samplesPerBeat));
-            s.walk_seed = beat + s.walk_other;
+            s.walk_seed = beat + variation;
             restart = false;
         }
+        s.walk_other = variation;
         s.walk_ppq = beat;
 
         s.walk_counter += 1.0f;

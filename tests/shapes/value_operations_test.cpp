@@ -1,0 +1,89 @@
+#include "tests/support/modulation_rig.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace tovex {
+namespace {
+
+/// Generator 0 with all inputs that an operation can read: the upstream, Other and Mixer, and a parameter that it moves.
+struct Bench {
+    ModulationRig rig;
+    SG &upstream, &node, &other, &mixer;
+
+    Bench(int operation, int inputMode)
+        : upstream(rig.add(2, 0, inputMode)), node(rig.add(3, 0)), other(rig.add(3, 1, inputMode)), mixer(rig.add(3, 2, inputMode)) {
+        ModulationRig::feed(node, upstream);
+        ModulationRig::feedSlot(node, InputSlot::other, other);
+        ModulationRig::feedSlot(node, InputSlot::mixer, mixer);
+        ModulationRig::setSlot(node, InputSlot::process, static_cast<float>(operation) / 47.0f);
+        rig.addParameter(&node);
+    }
+
+    /// The parameter's samples, with a tone as the sound.
+    std::vector<float> play(int samples, int blockSize) {
+        std::vector<float> values;
+        for (int start = 0; start < samples; start += blockSize) {
+            const int n = std::min(blockSize, samples - start);
+            for (int i = 0; i < n; ++i) {
+                rig.left[i] = static_cast<float>(std::sin((start + i) * 0.01));
+                rig.right[i] = 0.5f * rig.left[i];
+            }
+            rig.song.ppq = start * rig.song.bpm / (60.0 * rig.sampleRate);
+            rig.runSlice(n);
+            for (int i = 0; i < n; ++i) values.push_back(rig.root(0).at(i));
+        }
+        return values;
+    }
+};
+
+TEST(ValueOperations, CombineValuesAtRest) {
+    struct Case { int operation; float a, b, m, result; };
+    constexpr Case cases[] = {
+        { 0, 0.3f, 0.6f, 0.5f, 0.3f },  { 1, 0.7f, 0.6f, 0.5f, 1.0f },    { 2, 0.7f, 0.6f, 0.5f, 0.8f },  { 3, 0.7f, 0.6f, 0.5f, 0.1f },
+        { 4, 0.7f, 0.6f, 0.5f, 0.6f },  { 5, 0.5f, 0.6f, 0.5f, 0.3f },    { 6, 0.9f, 0.5f, 0.5f, 0.7f },  { 7, 0.5f, 0.6f, 0.5f, 0.7f },
+        { 8, 0.7f, 0.6f, 0.5f, 0.6f },  { 9, 0.7f, 0.6f, 0.5f, 0.7f },    { 14, 0.2f, 0.8f, 0.25f, 0.35f }, { 14, 0.2f, 0.8f, 1.0f, 0.8f },
+        { 15, 0.2f, 0.8f, 0.25f, 0.5f }, { 16, 0.2f, 0.8f, 0.25f, 0.6f }, { 16, 0.2f, 0.8f, 0.0f, 0.2f }, { 18, 0.02f, 0.1f, 0.5f, 0.218f },
+        { 19, 0.2f, 0.3f, 0.5f, 0.6f }, { 20, 0.8f, 0.5f, 0.5f, 0.65f },  { 22, 0.8f, 0.0f, 0.5f, 0.8f }, { 23, 0.8f, 0.0f, 0.5f, 1.0f },
+        { 24, 0.8f, 0.2f, 0.5f, 0.2f }, { 26, 0.8f, 0.6f, 0.5f, 0.8f },   { 28, 0.8f, 1.0f, 0.5f, 0.8f }, { 30, 0.2f, 0.6f, 0.5f, 0.4f },
+        { 32, 0.5f, 0.6f, 0.7f, 0.3f }, { 32, 0.5f, 0.6f, 0.3f, 0.5f },   { 34, 0.2f, 1.0f, 0.75f, 0.7f }, { 35, 0.2f, 0.6f, 0.75f, 0.4f },
+        { 35, 0.2f, 0.6f, 0.25f, 0.3f }, { 36, 0.2f, 0.6f, 0.5f, 1.0f },  { 37, 0.2f, 0.6f, 0.5f, 0.4f }, { 38, 0.2f, 0.6f, 0.3f, 0.5f },
+        { 39, 0.5f, 0.8f, 0.5f, 0.325f }, { 39, 0.5f, 0.8f, 1.0f, 0.4f },  { 44, 0.3f, 0.6f, 0.5f, 0.3f },
+    };
+    for (const Case& c : cases) {
+        Bench bench(c.operation, SgMode::follow);
+        bench.upstream.settings.SG_GUI_POS_CURRENT_IN = c.a;
+        bench.other.settings.SG_GUI_POS_CURRENT_IN = c.b;
+        bench.mixer.settings.SG_GUI_POS_CURRENT_IN = c.m;
+        bench.rig.build();
+        EXPECT_NEAR(bench.play(6400, 64).back(), c.result, 1e-6f) << "operation " << c.operation << " of " << c.a << ", " << c.b << ", " << c.m;
+    }
+}
+
+/// With moving inputs the result is a curve, and slices must not show in it.
+TEST(ValueOperations, DontDependOnTheBlockSize) {
+    for (int operation = 0; operation < 40; ++operation) {
+        const auto record = [&](int blockSize) {
+            Bench bench(operation, SgMode::lfo);
+            const std::pair<SG*, int> rates[] = { { &bench.upstream, 12 }, { &bench.other, 10 }, { &bench.mixer, 9 } };
+            for (auto [lfo, rate] : rates) {
+                ModulationRig::setSlot(*lfo, InputSlot::rate, static_cast<float>(rate) / 24.0f);
+                ModulationRig::setSlot(*lfo, InputSlot::sync, 2.0f / 9.0f);
+                lfo->settings.SG_GENERATES_KELO_TRIGS = true;
+            }
+            bench.rig.build();
+            return bench.play(100000, blockSize);
+        };
+        const auto expected = record(64);
+        for (int blockSize : { 1, 17, 32 }) {
+            const auto values = record(blockSize);
+            std::size_t i = 0;
+            while (i < values.size() && std::abs(values[i] - expected[i]) < 1e-5f) ++i;
+            EXPECT_EQ(i, values.size()) << "operation " << operation << ", blocks of " << blockSize << ": " << values[std::min(i, values.size()-1)] << " instead of " << expected[std::min(i, values.size()-1)];
+        }
+    }
+}
+
+}  // namespace
+}  // namespace tovex
