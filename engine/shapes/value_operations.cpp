@@ -129,29 +129,27 @@ void derive(SG_Processor& node, const SliceRun& run) noexcept {
 
 void playState(SG_Processor& node, const SliceRun& run) noexcept { setConstant(node, run.info->isPlaying ? 1.0f : 0.0f); }
 
+/// An echo of the value. The Other input sets its time, up to two seconds; at 0 the line stands still.
 void delay(SG_Processor& node, const SliceRun& run) noexcept {
-    const OwnSignal a(node);
-    const Signal m = slotSignal(node, InputSlot::mixer, middle);
-    const SG_Processor* other = node.slotInput(InputSlot::other);
-    const float time = other != nullptr ? other->out[0] : 0.0f;
     if (node.delay_buffer == nullptr && node.delay_store != nullptr && !node.delay_store->empty()) {
         node.delay_buffer = std::move(node.delay_store->back());
         node.delay_store->pop_back();
     }
-    if (time == 0.0f || node.delay_buffer == nullptr)
-        return compute(node, run.n, [&](int i) { return dryWet(a.at(i), 0.0f, m.at(i)); }, a, m);
-
-    const int length = static_cast<int>(std::min(node.sample_rate * 2.0 * time, delayCapacity - 1.0));
+    constexpr float none = 0.0f;
+    const OwnSignal a(node);
+    const Signal m = slotSignal(node, InputSlot::mixer, middle), time = slotSignal(node, InputSlot::other, none);
     for (int i = 0; i <= run.n; ++i) {
-        float& memory = node.delay_buffer[static_cast<std::size_t>(node.delay_position)];
         const float value = a.at(i);
-        node.out[i] = clamp01(dryWet(value, memory, m.at(i)));
-        if (i == run.n) break;  // not part of this slice yet
-        memory = value;
-        if (++node.delay_position >= length) node.delay_position = 0;
+        const bool hasEcho = node.delay_buffer != nullptr && time.at(i) > 0.0f;
+        float* const memory = hasEcho ? &node.delay_buffer[static_cast<std::size_t>(node.delay_position)] : nullptr;
+        node.out[i] = clamp01(dryWet(value, hasEcho ? *memory : 0.0f, m.at(i)));
+        if (!hasEcho || i == run.n) continue;  // sample n comes again as the next slice's first one
+        *memory = value;
+        const double length = std::min(node.sample_rate * 2.0 * time.at(i), delayCapacity - 1.0);
+        if (++node.delay_position >= static_cast<int>(length)) node.delay_position = 0;
     }
     node.out_per_sample = 1;
-    node.knows_next = a.knowsNext && m.knowsNext;
+    node.knows_next = a.knowsNext && m.knowsNext && time.knowsNext;
 }
 
 /// The upstream value where the Other input is low.
