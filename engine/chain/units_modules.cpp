@@ -1,6 +1,8 @@
 // Names and value texts of effect-module parameters, written by each module's own descriptor.
 #include "engine/chain/units.h"
 #include "engine/dsp/module.h"
+#include "engine/modules/color_me.h"
+#include "engine/modules/dist_apf.h"
 
 #include <algorithm>
 #include <memory>
@@ -15,6 +17,8 @@ constexpr int firstModuleType = 60, moduleTypeCount = 31, bufferBytes = 512;
 // Made when the plug-in is loaded, since the audio thread asks for texts too. Null where a type's module doesn't exist.
 const auto descriptors = [] {
     std::array<std::unique_ptr<const Descriptor>, moduleTypeCount> byType;
+    byType[60 - firstModuleType] = std::make_unique<kqv::pi::colorme::ColorMeDesc>();
+    byType[65 - firstModuleType] = std::make_unique<kqv::pi::distapf::DistApfDesc>();
     return byType;
 }();
 

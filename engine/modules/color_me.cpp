@@ -20,7 +20,7 @@ constexpr ParamRow vowelType(int number, double initial) {
     return { "Vowel %d type\nV %d type\nV%dT", "", choice(vowelNames), initial, chosenText(), 0, 0.0, number };
 }
 constexpr ParamRow vowelSet(int number) {
-    return { "Vowel %d set\nV %d set\nV%dS", "", choice("1\n2\n3"), 0.0, chosenText(), 0, 0.0, number };
+    return { "Vowel %d set\nV %d set\nV%dS", "", choice("Set 1\nSet 2\nSet 3"), 0.0, chosenText(), 0, 0.0, number };
 }
 
 constexpr ParamRow parameters[] = {
