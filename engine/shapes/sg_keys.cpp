@@ -106,34 +106,34 @@ void forEachEntry(const SG_Key& key, bool compact, AnySettings& settings, Visito
     }, key.member.field);
 }
 
-double numberIn(const juce::String& source, const SG_Key& key, bool compact) {
-    if (key.rule == flag) return juce::String("1tTyY").containsChar(source.trimStart()[0]) ? 1.0 : 0.0;
-    if (key.rule == integer) return leadingInteger(source);
-    if (key.rule == real && compact) {
-        const int scaled = leadingInteger(source);
-        return scaled == -1 ? key.initial : scaled / compactScale;
-    }
-    const double number = source.getDoubleValue();
-    if (!std::isfinite(number)) return key.initial;
-    if (key.rule != colour) return number;
-    constexpr double colours = 4294967296.0;  // the low 32 bits count, whatever stands above them
-    return static_cast<int>(static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
-}
-
 }  // namespace
 
 std::span<const SG_Key> sgKeys() { return keys; }
 
+double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact, double initial) {
+    if (element == nullptr || !element->hasAttribute(name)) return initial;
+    const juce::String& source = element->getStringAttribute(name);
+    if (rule == flag) return juce::String("1tTyY").containsChar(source.trimStart()[0]) ? 1.0 : 0.0;
+    if (rule == integer) return leadingInteger(source);
+    if (rule == real && compact) {
+        const int scaled = leadingInteger(source);
+        return scaled == -1 ? initial : scaled / compactScale;
+    }
+    const double number = source.getDoubleValue();
+    if (!std::isfinite(number)) return initial;
+    if (rule != colour) return number;
+    constexpr double colours = 4294967296.0;  // the low 32 bits count, whatever stands above them
+    return static_cast<int>(static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
+}
+
 void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings) {
     forEachEntry(key, compact, settings, [&](auto& entry, const juce::String& name) {
         using Entry = std::remove_reference_t<decltype(entry)>;
-        const bool isThere = element != nullptr && element->hasAttribute(name);
         if constexpr (std::is_array_v<Entry>) {
-            const juce::String source = isThere ? element->getStringAttribute(name) : juce::String();
+            const juce::String source = element != nullptr ? element->getStringAttribute(name) : juce::String();
             kqv::toolbox::txt::utf8::strncpy_0(entry, source.toRawUTF8(), sizeof entry);
         } else {
-            const double number = isThere ? numberIn(element->getStringAttribute(name), key, compact) : key.initial;
-            entry = static_cast<Entry>(std::clamp(number, key.lowest, key.highest));
+            entry = static_cast<Entry>(std::clamp(readNumber(element, name, key.rule, compact, key.initial), key.lowest, key.highest));
         }
     });
 }

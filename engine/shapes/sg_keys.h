@@ -53,6 +53,9 @@ struct SG_Key {
 
 std::span<const SG_Key> sgKeys();  // in reading order
 
+/// The number that an attribute holds by the rule; `initial` when it is missing or not finite.
+double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact, double initial);
+
 /// Reads one row. A null element gives the initial value.
 void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings);
 void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG_Settings& settings);

@@ -11,14 +11,16 @@ namespace tovex {
 /// taking the values over does neither.
 class SG_PresetValues {
 public:
-    /// `target` tells the kind of generator; nothing of it changes yet.
-    SG_PresetValues(const juce::XmlElement& element, bool compact, bool with_midi, const SG& target);
-    /// What the generator had before goes with this object. [gate]
-    void applyTo(SG& target) noexcept;
+    /// Controls that the host moves have no drawing of their own: their value must arrive as it is.
+    static bool takesShapes(const SG_Settings& target) noexcept;
+
+    SG_PresetValues(const juce::XmlElement& element, bool compact, bool target_takes_shapes);
+    /// What the generator had before goes with this object. [audio]
+    void applyTo(SG& target, bool with_midi) noexcept;
 
 private:
     std::unique_ptr<SG> prepared;
-    bool hasEditing, hasMidi, hasShapes = false;
+    bool hasEditing, hasShapes = false;
 };
 
 /// The other way round: the attributes and shapes of `live` in the compact form. `has_shape` is false for controls whose

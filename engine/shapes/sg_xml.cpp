@@ -38,8 +38,7 @@ void SG::load_XML_this(const juce::XmlElement* element, bool compact) {
 void SG::load_XML_ALL_LFO_SHAPE(const juce::XmlElement* list) {
     if (list == nullptr) return;
     SG_LFO_SHAPE.clear();
-    if (settings.SG_IS_CONNECTED_TO_MASTER && settings.SG_GUI_SHOWS_AS != showsAsMorphCurve) {
-        // The host moves this control, and its value must arrive as it is.
+    if (!SG_PresetValues::takesShapes(settings)) {
         SG_LFO_SHAPE.push_back(KELO_SHAPE_Store::diagonal());
         return;
     }
@@ -53,19 +52,22 @@ void SG::load_XML_ALL_LFO_SHAPE(const juce::XmlElement* list) {
 }
 
 void SG::load_XML_this_PRESET(const juce::XmlElement* element, bool compact, bool with_midi) {
-    if (element != nullptr) SG_PresetValues(*element, compact, with_midi, *this).applyTo(*this);
+    if (element == nullptr) return;
+    SG_PresetValues(*element, compact, SG_PresetValues::takesShapes(settings)).applyTo(*this, with_midi);
 }
 
 bool SG::Save_Shape_to_Path(const juce::File& path, int index) const {
     return index >= 0 && index < static_cast<int>(SG_LFO_SHAPE.size()) && saveShape(path, SG_LFO_SHAPE[index]);
 }
 
-SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, bool with_midi, const SG& target)
-    : prepared(std::make_unique<SG>()), hasEditing(element.getBoolAttribute(compact ? hasShapeCompact : hasShapeLong, true)),
-      hasMidi(hasEditing && with_midi) {
+bool SG_PresetValues::takesShapes(const SG_Settings& target) noexcept {
+    return !target.SG_IS_CONNECTED_TO_MASTER || target.SG_GUI_SHOWS_AS == showsAsMorphCurve;
+}
+
+SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, bool target_takes_shapes)
+    : prepared(std::make_unique<SG>()), hasEditing(element.getBoolAttribute(compact ? hasShapeCompact : hasShapeLong, true)) {
     SG_Settings& settings = prepared->settings;
-    settings.SG_IS_CONNECTED_TO_MASTER = target.settings.SG_IS_CONNECTED_TO_MASTER;
-    settings.SG_GUI_SHOWS_AS = target.settings.SG_GUI_SHOWS_AS;
+    settings.SG_IS_CONNECTED_TO_MASTER = !target_takes_shapes;
     for (const SG_Key& key : sgKeys())
         if (key.preset != PresetPart::none) readKey(key, &element, compact, settings);
 
@@ -76,12 +78,12 @@ SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, 
     prepared->Update_Morph();
 }
 
-void SG_PresetValues::applyTo(SG& target) noexcept {
+void SG_PresetValues::applyTo(SG& target, bool with_midi) noexcept {
     const auto isTaken = [&](PresetPart part) {
         switch (part) {
             case PresetPart::value: return true;
             case PresetPart::editing: return hasEditing;
-            case PresetPart::midi: return hasMidi;
+            case PresetPart::midi: return hasEditing && with_midi;
             case PresetPart::meta: return target.settings.SG_MODE == SgMode::meta;
             default: return false;
         }

@@ -1,0 +1,140 @@
+#include "engine/chain/preset.h"
+
+#include "engine/dsp/files.h"
+#include "engine/dsp/paths.h"
+#include "engine/dsp/text.h"
+#include "engine/dsp/xml.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+namespace tovex {
+namespace {
+
+/// A lock level keeps the categories whose bit is set.
+constexpr std::array<unsigned, 3> keptCategories { 0x59, 0x6a, 0x74 };
+
+/// The generator that a preset's slot moves, or null.
+SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
+    for (const auto& sg : chain.SGCHAIN)
+        if (sg->settings.SG_IS_CONNECTED_TO_MASTER && sg->settings.SG_VPG[KELO_VPG_PRESET] == presetSlot) return sg.get();
+    return nullptr;
+}
+
+bool isLocked(const Engine_FX_Chain& chain, const SG_Settings& master, int position, const UserLocks& locks) noexcept {
+    const int mode = chain.PresetLockMode, category = master.SG_VPG[KELO_VPG_LOCK];
+    if (mode >= 0 && mode < static_cast<int>(keptCategories.size()))
+        return category >= 0 && category <= 6 && (keptCategories[static_cast<std::size_t>(mode)] >> category & 1u) != 0;
+    return mode == 3 && master.SG_IS_MASTER && position < static_cast<int>(locks.size()) && locks[static_cast<std::size_t>(position)];
+}
+
+}  // namespace
+
+PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain.MASTER_SG_CHAIN.empty()) {
+    std::copy(std::begin(chain.PRESET_NAME), std::end(chain.PRESET_NAME), header.name);
+    header.isEdited = chain.PRESET_EDITED;
+    header.isFavourite = chain.PRESET_FAVOURITE;
+    header.gridCodes = chain.WLMCD;
+    for (const auto& master : chain.MASTER_SG_CHAIN) {
+        const SG_Settings& facing = master->settings;
+        const int presetSlot = facing.SG_VPG[KELO_VPG_PRESET];
+        if (facing.SG_IS_FIXED_VISUAL || presetSlot == -1) continue;
+        // The live generator, not its master: an edit of a shape reaches the master only with the next rebuild.
+        const SG* const live = chain.get_SG(facing);
+        if (live == nullptr) continue;
+        auto copy = std::make_unique<SG>();
+        copy->settings = live->settings;
+        copy->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
+        controls.push_back({ presetSlot, facing.SG_MODE < SgMode::seq, std::move(copy) });
+    }
+}
+
+void PresetSnapshot::writeTo(juce::XmlElement& parent, int guiHeight, bool withHeader) const {
+    if (!hasMasters) return;
+    auto& data = *parent.createNewChildElement("Preset_Data");
+    data.setAttribute("SHO", 1);  // compact keys
+    if (guiHeight > 0) data.setAttribute("GUIH", guiHeight);
+    if (withHeader) {
+        data.setAttribute("LP", (header.isEdited ? "*" : "") + juce::String::fromUTF8(header.name));
+        data.setAttribute("FV", header.isFavourite ? 1 : 0);
+        data.setAttribute("WLMCD", header.gridCodes);
+    }
+    for (const Control& control : controls)
+        fill_XML_this_PRESET(*data.createNewChildElement("PR" + juce::String(control.presetSlot + 1)), *control.live, control.hasShape);
+}
+
+std::vector<PresetControl> presetControls(const Engine_FX_Chain& chain) {
+    std::vector<PresetControl> controls;
+    for (const auto& sg : chain.SGCHAIN)
+        if (sg->settings.SG_IS_CONNECTED_TO_MASTER && sg->settings.SG_VPG[KELO_VPG_PRESET] >= 0)
+            controls.push_back({ sg->settings.SG_VPG[KELO_VPG_PRESET], SG_PresetValues::takesShapes(sg->settings) });
+    return controls;
+}
+
+PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::vector<PresetControl>& controls, bool fromHostState)
+    : isHostState(fromHostState), guiHeight(leadingInteger(presetData.getStringAttribute("GUIH"))) {
+    const bool compact = presetData.getBoolAttribute("SHO");
+    const auto name = presetData.getStringAttribute("LP");
+    hasHeader = name.length() >= 3;
+    header.isEdited = name.startsWithChar('*');
+    header.isFavourite = presetData.getBoolAttribute("FV");
+    header.gridCodes = leadingInteger(presetData.getStringAttribute("WLMCD"));
+    kqv::toolbox::txt::utf8::strncpy_0(header.name, name.substring(header.isEdited ? 1 : 0).toRawUTF8(), sizeof header.name);
+
+    for (const auto* element : presetData.getChildIterator()) {
+        const int presetSlot = leadingInteger(element->getTagName().removeCharacters("PR")) - 1;
+        const auto control = std::find_if(controls.begin(), controls.end(), [&](const auto& c) { return c.presetSlot == presetSlot; });
+        if (control != controls.end()) values.push_back({ presetSlot, SG_PresetValues(*element, compact, control->takesShapes) });
+    }
+}
+
+void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noexcept {
+    chain.PRESET_FAVOURITE = header.isFavourite;
+    if (hasHeader) {
+        std::copy(std::begin(header.name), std::end(header.name), chain.PRESET_NAME);
+        chain.PRESET_EDITED = header.isEdited;
+        chain.WLMCD = header.gridCodes;
+    }
+    if (guiHeight > 0) {
+        chain.GUI_HEIGHT = guiHeight;
+        chain.GUI_HEIGHT_PENDING = true;
+    }
+    for (Value& value : values) {
+        SG* const control = findControl(chain, value.presetSlot);
+        const int position = control != nullptr ? chain.get_master_index(control->settings) : -1;
+        if (position < 0) continue;
+        const SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
+        // The colours of the face are the user's, and stay through every preset.
+        if (!isHostState && std::string_view(master.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos) continue;
+        if (locks != nullptr && isLocked(chain, master, position, *locks)) continue;
+        value.values.applyTo(*control, isHostState || !chain.KEEP_MIDI_LEARN);
+    }
+}
+
+void Engine_FX_Chain::fill_XML_KELO_PRESET(juce::XmlElement* parent, int guiHeight, bool withHeader) const {
+    PresetSnapshot(*this).writeTo(*parent, guiHeight, withHeader);
+}
+
+void Engine_FX_Chain::Load_XML_KELO_PRESET(const juce::XmlElement* presetData, const UserLocks* locks, bool fromHostState) {
+    if (presetData != nullptr) PreparedPreset(*presetData, presetControls(*this), fromHostState).applyTo(*this, locks);
+}
+
+UserLocks _ZARN_get_all_lock_user() {
+    UserLocks locks {};
+    const auto file = Paths::get(Folder::preferences).getChildFile("userlock.txt");
+    if (!file.existsAsFile()) {
+        locks.fill(true);
+        (void) replaceFile(file, juce::String::repeatedString("1", static_cast<int>(locks.size())));
+        return locks;
+    }
+    juce::FileInputStream stream(file);
+    std::array<char, std::tuple_size_v<UserLocks>> digits {};
+    if (stream.openedOk()) stream.read(digits.data(), static_cast<int>(digits.size()));
+    std::transform(digits.begin(), digits.end(), locks.begin(), [](char digit) { return digit == '1'; });
+    return locks;
+}
+
+}  // namespace tovex

@@ -1,0 +1,68 @@
+// A preset on its way into or out of the engine. Both ways the work is done outside: the engine is entered only to copy plain
+// values, or to swap finished shapes.
+#pragma once
+
+#include "engine/chain/engine_fx_chain.h"
+#include "engine/shapes/sg_preset.h"
+
+#include <memory>
+#include <vector>
+
+namespace tovex {
+
+/// Name and marks of the preset that the controls come from. Project states carry them, preset files don't.
+struct PresetHeader {
+    char name[512] = "";
+    bool isEdited = false, isFavourite = false;
+    int gridCodes = 0;
+};
+
+/// What a preset stores, copied in one short visit.
+class PresetSnapshot {
+public:
+    explicit PresetSnapshot(const Engine_FX_Chain& chain);  // [gate]
+
+    /// Appends the element "Preset_Data", or nothing when there are no controls. `guiHeight` 0 = not known. [outside]
+    void writeTo(juce::XmlElement& parent, int guiHeight, bool withHeader) const;
+
+private:
+    struct Control {
+        int presetSlot;
+        bool hasShape;
+        std::unique_ptr<SG> live;
+    };
+    std::vector<Control> controls;
+    PresetHeader header;
+    bool hasMasters;
+};
+
+/// A control that presets move, as far as reading one must know it.
+struct PresetControl {
+    int presetSlot;
+    bool takesShapes;
+};
+std::vector<PresetControl> presetControls(const Engine_FX_Chain& chain);  // [gate]
+
+/// A "Preset_Data" element, read and ready. The shapes that the engine had before leave it with this object.
+class PreparedPreset {
+public:
+    PreparedPreset(const juce::XmlElement& presetData, const std::vector<PresetControl>& controls, bool fromHostState);  // [outside]
+
+    /// `locks` are the user's own; null applies no lock at all, as a project state does.
+    void applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noexcept;  // [audio]
+
+private:
+    struct Value {
+        int presetSlot;
+        SG_PresetValues values;
+    };
+    std::vector<Value> values;
+    PresetHeader header;
+    bool isHostState, hasHeader;
+    int guiHeight;
+};
+
+/// The user's own locks, from "userlock.txt": one digit a control. Without the file everything is locked, and it is made.
+UserLocks _ZARN_get_all_lock_user();  // [outside]
+
+}  // namespace tovex

@@ -1,0 +1,71 @@
+#include "engine/chain/preset_file.h"
+
+#include "engine/dsp/xml.h"
+
+namespace tovex {
+namespace {
+
+constexpr juce::int64 maxFileBytes = 8 << 20, maxEntryBytes = 32 << 20;
+constexpr int shortestText = 10, readAttempts = 11;
+
+PresetDocument failure(PresetError error) { return { nullptr, error }; }
+
+/// Reads at most `maxEntryBytes`: a few kilobytes can unpack to gigabytes, whatever the archive's directory says.
+bool unpack(juce::InputStream& stream, juce::MemoryBlock& content) {
+    juce::MemoryOutputStream unpacked(content, false);
+    return unpacked.writeFromInputStream(stream, maxEntryBytes + 1) <= maxEntryBytes;
+}
+
+}  // namespace
+
+PresetError checkPreset(const juce::XmlElement& root) {
+    if (!root.hasTagName("PRESET") && !root.getTagName().equalsIgnoreCase("PRESET")) return PresetError::notAPreset;
+    // An empty document would reset every control and call it a success.
+    return root.getFirstChildElement() != nullptr ? PresetError::none : PresetError::notXml;
+}
+
+PresetDocument readPresetText(const juce::String& text) {
+    if (!text.fromLastOccurrenceOf(":", false, false).startsWith("END")) return failure(PresetError::noEndMark);
+    const auto body = text.fromFirstOccurrenceOf(":", false, false).upToFirstOccurrenceOf(":", false, false);
+    juce::MemoryOutputStream archiveBytes;
+    if (!juce::Base64::convertFromBase64(archiveBytes, body)) return failure(PresetError::notBase64);
+
+    juce::MemoryInputStream archiveStream(archiveBytes.getData(), archiveBytes.getDataSize(), false);
+    juce::ZipFile archive(archiveStream);
+    if (archive.getNumEntries() < 1) return failure(PresetError::emptyArchive);
+    if (archive.getEntry(0) == nullptr) return failure(PresetError::missingEntry);
+    const std::unique_ptr<juce::InputStream> entry(archive.createStreamForEntry(0));
+    if (entry == nullptr) return failure(PresetError::unreadableEntry);
+    juce::MemoryBlock content;
+    if (!unpack(*entry, content)) return failure(PresetError::notXml);
+    if (content.isEmpty()) return failure(PresetError::emptyEntry);
+
+    auto root = xmlFromBinary(content.getData(), content.getSize());
+    if (root == nullptr) return failure(PresetError::notXml);
+    if (const auto error = checkPreset(*root); error != PresetError::none) return failure(error);
+    return { std::move(root), PresetError::none };
+}
+
+PresetDocument readPresetFile(const juce::File& file) {
+    if (!file.existsAsFile()) return failure(PresetError::noFile);
+    if (file.getSize() > maxFileBytes) return failure(PresetError::notXml);
+    for (int attempt = 0; attempt < readAttempts; ++attempt) {
+        if (attempt > 0) juce::Thread::sleep(1);
+        const auto text = file.loadFileAsString();
+        if (text.length() >= shortestText) return readPresetText(text);
+    }
+    return failure(PresetError::tooShort);
+}
+
+juce::String writePresetText(const juce::XmlElement& root, const juce::String& product, const juce::String& displayName,
+                             const juce::String& entryName, PresetMarks marks, juce::Time time) {
+    juce::ZipFile::Builder builder;
+    builder.addEntry(new juce::MemoryInputStream(xmlToBinary(root), true), 9, entryName + ".xml", time);  // the builder owns it
+    juce::MemoryOutputStream archive;
+    builder.writeToStream(archive, nullptr);
+    return product + "_PRESET:" + juce::Base64::toBase64(archive.getData(), archive.getDataSize()) + ":END"
+           + displayName.replaceCharacter(':', '-') + "(" + juce::String::charToString(static_cast<juce::juce_wchar>(marks.group))
+           + (marks.isUsers ? "1" : "0") + (marks.isFavourite ? "1" : "0") + ")";
+}
+
+}  // namespace tovex

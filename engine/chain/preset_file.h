@@ -1,0 +1,46 @@
+// Preset text files: one line that holds a zipped document, the preset's name and its marks. People send them by mail and
+// find them anywhere, so a damaged or hostile one ends in an error code.
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <memory>
+
+namespace tovex {
+
+/// What can be wrong with a preset; each number is the code that tells the editor.
+enum class PresetError {
+    none = 0,
+    noEndMark = 528,
+    notBase64 = 529,
+    emptyArchive = 530,
+    missingEntry = 531,
+    unreadableEntry = 532,
+    emptyEntry = 533,
+    notXml = 534,  // also: too deep, too large, or without its data
+    notAPreset = 535,
+    noFile = 536,
+    tooShort = 537,
+};
+
+struct PresetDocument {
+    std::unique_ptr<juce::XmlElement> root;  // "PRESET" with its data; null when `error` says why
+    PresetError error = PresetError::none;
+};
+
+PresetDocument readPresetText(const juce::String& text);
+/// A file that is still being written gets ten more chances within 10 ms. Never on the audio thread.
+PresetDocument readPresetFile(const juce::File& file);
+/// Tests what `readPresetText` tests at its end, for a document that comes another way.
+PresetError checkPreset(const juce::XmlElement& root);
+
+struct PresetMarks {
+    char group = 'A';
+    bool isUsers = false, isFavourite = false;
+};
+
+/// `product` is the text in front of "_PRESET". ':' in the name becomes '-': readers look for the last one.
+juce::String writePresetText(const juce::XmlElement& root, const juce::String& product, const juce::String& displayName,
+                             const juce::String& entryName, PresetMarks marks, juce::Time time = juce::Time::getCurrentTime());
+
+}  // namespace tovex
