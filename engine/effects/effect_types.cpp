@@ -28,7 +28,7 @@ constexpr EffectType types[] = {
     {  4, "Phaser",                phaser,                 compact,    10 },
     {  5, "Reverb",                reverb,                 compact,    10 },
     {  6, "Volume",                volume,                 singleRow,  21, makeVolume },
-    {  7, "Ring/Amp Mod",          ringMod,                twoRow,     58 },
+    {  7, "Ring/Amp Mod",          ringMod,                twoRow,     58, makeRingMod },
     {  8, "Bit/Samplerate",        bitReducer,             singleRow,  15 },
     {  9, "Cuedeck",               cuedeck,                singleRow,  12, nullptr, always },
     { 10, "ZiroDovi",              ziroDovi,               singleRow,  10 },

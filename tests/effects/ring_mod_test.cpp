@@ -1,0 +1,77 @@
+#include "tests/effects/sound.h"
+
+#include "engine/effects/scales.h"
+
+#include <gmock/gmock.h>
+
+namespace tovex {
+namespace {
+
+using namespace test;
+
+constexpr int ringModType = 7;
+constexpr float ring = 1.0f / 6, loop = 3.0f / 6, tone = 5.0f / 6, toneBelow = 1.0f;
+constexpr double wetGain = 0.5 * 0.794328;  // of the control's middle: 0.5 x 10^(1.8 x 0.5 - 1)
+
+float notePosition(int note) { return static_cast<float>(note) / 127.0f; }
+
+/// The tone near `expectedHz`, from how far its phase runs ahead between two halves of the sound.
+double measuredHz(const std::vector<float>& sound, double expectedHz, double rate) {
+    const size_t half = sound.size() / 2;
+    const auto first = toneAt({ sound.data(), half }, expectedHz, rate);
+    const auto second = toneAt({ sound.data() + half, half }, expectedHz, rate);
+    const double turnsAtExpected = expectedHz * static_cast<double>(half) / rate;
+    const auto drift = second / first * std::polar(1.0, -2.0 * std::numbers::pi * turnsAtExpected);
+    return expectedHz + std::arg(drift) / (2.0 * std::numbers::pi) * rate / static_cast<double>(half);
+}
+
+TEST(RingMod, PlaysInTuneAtItsLevel) {
+    struct Case { int note; float pitch, fine, coarse, scale, mode; bool isDoubled; double expectedNote; };
+    constexpr float chromatic = 1.0f, octaves = 1.0f / 37;
+    constexpr Case cases[] = {
+        { 69, 0.5f,         0.5f, 0.5f, 0.0f,      tone,      false, 69.0 },
+        { 0,  0.5f,         0.5f, 0.5f, 0.0f,      tone,      false, 0.0 },
+        { 21, 0.5f,         0.5f, 0.5f, 0.0f,      tone,      false, 21.0 },
+        { 96, 0.5f,         0.5f, 0.5f, 0.0f,      tone,      false, 96.0 },
+        { 69, 0.5f,         0.5f, 0.5f, 0.0f,      toneBelow, false, 57.0 },
+        { 60, 51.5f / 96,   0.5f, 0.5f, 0.0f,      tone,      false, 63.5 },
+        { 60, 51.5f / 96,   0.5f, 0.5f, 0.0f,      tone,      true,  67.0 },
+        { 60, 51.6f / 96,   0.5f, 0.5f, chromatic, tone,      false, 64.0 },
+        { 60, 55.0f / 96,   0.5f, 0.5f, octaves,   tone,      false, 72.0 },
+        { 60, 0.5f,         1.0f, 0.0f, 0.0f,      tone,      false, 50.0 },
+    };
+    for (double rate : { 44100.0, 48000.0, 96000.0, 192000.0 }) {
+        for (const Case& c : cases) {
+            EffectPlayer player(ringModType, rate);
+            player.set("Dry/Wet", 1.0f);
+            player.set("Note", notePosition(c.note));
+            player.set("Pitch", c.pitch);
+            player.set("Fine Post", c.fine);
+            player.set("Pitch Post", c.coarse);
+            player.set("Scale", c.scale);
+            player.set("Modulation", c.mode);
+            player.set("P.ENV.x2", c.isDoubled ? 1.0f : 0.0f);
+            player.play(Stereo(std::vector<float>(4800)));
+            const Stereo output = player.play(Stereo(std::vector<float>(static_cast<size_t>(rate * 2))));
+            const double expectedHz = noteFrequencyHz(c.expectedNote);
+            const double hz = measuredHz(output.left, expectedHz, rate);
+            EXPECT_NEAR(1200.0 * std::log2(hz / expectedHz), 0.0, 0.1) << "cents, note " << c.expectedNote << " at " << rate;
+            EXPECT_NEAR(levelDb(output.left, hz, rate), toDb(0.5 * wetGain), 0.1) << "note " << c.expectedNote << " at " << rate;
+        }
+    }
+}
+
+TEST(RingMod, MultipliesTheInput) {
+    constexpr double rate = 48000.0;
+    EffectPlayer player(ringModType, rate);
+    player.set("Dry/Wet", 1.0f);
+    player.set("Note", notePosition(69));
+    player.set("Modulation", ring);
+    const Stereo output = player.play(Stereo(sine(1000.0, rate, 48000)));
+    const std::span<const float> settled(output.left.data() + 9600, 38400);
+    for (double hz : { 560.0, 1440.0 }) EXPECT_NEAR(levelDb(settled, hz, rate), toDb(0.5 * wetGain), 0.1) << hz;
+    for (double hz : { 440.0, 1000.0 }) EXPECT_LT(levelDb(settled, hz, rate), -80.0) << hz;
+}
+
+}  // namespace
+}  // namespace tovex

@@ -1,0 +1,69 @@
+// Whatever is switched or moved while a tone plays, nothing may click: no step in the output may be larger than the tone's
+// own steps, but for what a ramp of 64 samples adds.
+#include "tests/effects/sound.h"
+
+namespace tovex {
+namespace {
+
+using namespace test;
+
+struct Move {
+    int type;
+    std::vector<std::pair<const char*, float>> setting;
+    const char* control;
+    float from, to;
+};
+
+const std::vector<Move> moves = {
+    { 6, {}, "On", 0, 1 },
+    { 6, { { "Level", 0.0f } }, "On", 0, 1 },
+    { 6, {}, "Level", 0, 1 },
+    { 6, { { "P.LAW", 0.0f } }, "Pan", 0, 1 },
+    { 6, { { "Pan", 0.2f } }, "P.LAW", 0, 1 },
+    { 6, { { "Level", 0.1f } }, "V.F ON", 0, 1 },
+    { 6, { { "V.F ON", 1.0f }, { "VOL.FINE", 0.2f } }, "V.F DB", 0, 1 },
+    { 6, { { "Level", 0.0f } }, "Dry/Wet", 0, 1 },
+    { 6, { { "Dry/Wet", 0.0f } }, "Main D/W", 0, 1 },
+    { 6, {}, "PH INV", 0, 1 },
+    { 6, { { "PH SHF", 0.03f } }, "HAS DLY", 0, 1 },
+    { 6, { { "HAS DLY", 1.0f } }, "PH SHF", 0, 0.02f },
+    { 7, { { "Modulation", 1.0f / 6 }, { "Dry/Wet", 1.0f } }, "On", 0, 1 },
+    { 7, { { "Dry/Wet", 1.0f } }, "Modulation", 1.0f / 6, 5.0f / 6 },
+    { 7, { { "Dry/Wet", 1.0f } }, "Modulation", 0, 1 },
+    { 7, { { "Modulation", 5.0f / 6 } }, "Dry/Wet", 0, 1 },
+    { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } }, "Volume", 0, 1 },
+    { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } }, "Wet Gain", 0, 1 },
+    { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } }, "OSC", 0, 3.0f / 38 },
+    { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } }, "Note", 0.3f, 0.35f },
+    { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f }, { "PHASE", 0.5f } }, "L/R", 0.4f, 0.5f },
+};
+
+TEST(EffectControls, MoveWithoutAClick) {
+    constexpr double rate = 48000.0;
+    const Stereo input(sine(rate / 256, rate, 48000, 0.5));
+    for (const Move& move : moves) {
+        for (int sliceLength : { 64, 16 }) {
+            EffectPlayer player(move.type, rate);
+            Stereo main = input;
+            for (float& x : main.left) x = -x;
+            player.mainInput = &main;
+            for (const auto& [name, value] : move.setting) player.set(name, value);
+            player.set(move.control, move.from);
+            const Stereo output = player.play(input, [&](int begin) {
+                // There on a crest of the tone and back in a trough, where steps show most.
+                if (begin == 64 * 181) player.set(move.control, move.to);
+                if (begin == 64 * 451) player.set(move.control, move.from);
+            }, sliceLength);
+            for (const auto& side : { output.left, output.right }) {
+                float level = 0.0f;
+                for (float x : side) level = std::max(level, std::abs(x));
+                EXPECT_GT(level, 0.01f) << move.control;
+                const std::span<const float> settled(side.data() + 4800, side.size() - 4800);
+                EXPECT_LT(largestStep(settled), level * 0.05f) << findEffectType(move.type)->name << ' ' << move.control;
+            }
+        }
+    }
+}
+
+}  // namespace
+}  // namespace tovex
