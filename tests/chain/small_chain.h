@@ -20,6 +20,7 @@ struct SmallChain {
             chain.FX_CHAIN.push_back(std::make_unique<Engine_FX>(&element, 48000.0, 0, false));
         }
         chain.prepareToPlay(48000.0, 0);
+        chain.usePool(&pool);
     }
 
     /// A control that the host sees, unless its host index is -1. It feeds a parameter of slot 0.
@@ -73,6 +74,7 @@ struct SmallChain {
 
     static constexpr int filterType = 1, volumeType = 6;
     fast_Bezier curves;
+    CommandPool pool { 200 };
     Engine_FX_Chain chain { &curves };
     juce::MidiBuffer midi;
     TransportInfo transport;

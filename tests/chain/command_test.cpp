@@ -1,0 +1,76 @@
+#include "engine/chain/command.h"
+#include "tests/support/allocations.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace tovex {
+namespace {
+
+struct Probe {
+    explicit Probe(int& counter) : alive(counter) { ++alive; }
+    ~Probe() { --alive; }
+    int& alive;
+};
+
+TEST(Command, FreesWhatItCarriesWhereverItIsDropped) {
+    int alive = 0;
+    const auto carrying = [&] { return COMMAND_POST { .code = 514, .payload = CommandPayload(std::make_unique<Probe>(alive)) }; };
+    {
+        CommandPool pool(1);
+        POST_COMMAND engine, editor;
+        engine.usePool(&pool);
+        engine.post(carrying());
+        engine.post(carrying());  // the pool is empty
+        EXPECT_EQ(alive, 1);
+        editor.post(carrying());
+        editor.post({ .code = 501, .payload = CommandPayload(std::make_unique<Probe>(alive)) });  // nobody's code
+
+        std::vector<CommandRecord> collected;
+        engine.fill_all_posts(collected);
+        editor.fill_all_posts(collected);
+        ASSERT_EQ(collected.size(), 2u);
+        EXPECT_EQ(collected[0]->payload.get<int>(), nullptr) << "a payload of another type is not misread";
+        EXPECT_NE(collected[0]->payload.take<Probe>(), nullptr);
+        EXPECT_EQ(alive, 1);
+        editor.post(carrying());  // never collected
+    }
+    EXPECT_EQ(alive, 0);
+}
+
+TEST(Command, CutsLongTextsBetweenCharacters) {
+    CommandText text;
+    text.setShort(std::string(126, 'x') + "\u00e9");  // two bytes, of which one would fit
+    EXPECT_EQ(std::string(text.c_str()), std::string(126, 'x'));
+    text.set(std::string(300, 'y'));
+    EXPECT_EQ(std::string(text.c_str()).size(), 300u);
+}
+
+TEST(Command, PoolServesTheEngineWhileAnotherThreadReturnsRecords) {
+    CommandPool pool(16);
+    POST_COMMAND engine;
+    engine.usePool(&pool);
+    std::vector<CommandRecord> sent;
+    sent.reserve(16);
+    int delivered = 0;
+    for (int round = 0; round < 2000; ++round) {
+        std::int64_t allocations = allocationsIn([&] {
+            for (int i = 0; i < 20; ++i) engine.post({ .code = 523, .ints = { i } });
+            engine.fill_all_posts(sent);
+        });
+        EXPECT_EQ(allocations, 0);
+        delivered += static_cast<int>(sent.size());
+        std::vector<CommandRecord> travelling = std::exchange(sent, {});
+        sent.reserve(16);
+        std::thread editor([records = std::move(travelling)]() mutable { records.clear(); });
+        for (int i = 0; i < 4; ++i) engine.post({ .code = 523 });
+        engine.fill_all_posts(sent);
+        sent.clear();
+        editor.join();
+    }
+    EXPECT_EQ(delivered, 2000 * 16) << "every record comes home";
+}
+
+}  // namespace
+}  // namespace tovex

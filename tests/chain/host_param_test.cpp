@@ -1,0 +1,198 @@
+#include "engine/chain/command_codes.h"
+#include "tests/chain/small_chain.h"
+#include "tests/support/allocations.h"
+
+#include <gmock/gmock.h>
+
+namespace tovex {
+namespace {
+
+using test::SmallChain;
+
+TEST(HostParameter, NamesAreThoseOfTheLabels) {
+    struct Case { const char *label, *name; };
+    constexpr Case cases[] = {
+        { "+Rate:Morph:ColorMe::Sets morph shape timing.", "Rate" },
+        { "FREE;RUN:Volume::Go on with effect when host stops", "Free Run" },
+        { "MODE:NAME_Ring Mode::R rings, F sings", "Ring Mode" },
+        { "x:name_pitch  SHIFT:y", "Pitch Shift" },
+        { "*+NOTE::help", "+note" },
+        { "++*GAIN;-IN", "*gain In" },
+        { "-THEME :ISTHEME:MIDI FX::Select color theme", "-theme " },
+        { ":TAG", "" },
+        { "", "" },
+    };
+    for (const Case& c : cases) EXPECT_EQ(hostNameOf(c.label).toStdString(), c.name) << c.label;
+}
+
+TEST(HostParameter, OffersTheStepsOfItsUnit) {
+    struct Case { const char* what; int unit, showsAs; float extra, columns, rows, initial; int steps, initialStep; const char* lastText; };
+    constexpr Case cases[] = {
+        { "a switch", 11, 3, 0, 0, 0, 1, 2, 1, "On" },
+        { "25 rates", 1, 0, 0, 0, 0, 0.5f, 25, 12, nullptr },
+        { "a note", 3, 0, 0, 0, 0, 0.37795f, 128, 48, "G8" },
+        { "as many as there are buttons: 2 x 3 and 1 beside", 51, 3, 0.12f, 0.12f, 0.23f, 0, 7, 0, "7" },
+        { "buttons without a selector", 51, 0, 0.12f, 0.12f, 0.23f, 0, 0, 0, nullptr },
+        { "a selector without buttons", 51, 3, 0, 0, 0, 0, 0, 0, nullptr },
+        { "a unit with one text", 105, 3, 0, 0, 0, 1, 1, 0, nullptr },
+        { "a percentage", 7, 0, 0, 0, 0, 0.25f, 0, 0, "100.0 %" },
+        { "a module's own unit", 10103, 0, 0, 0, 0, 0.25f, 0, 0, "100.0 %" },
+    };
+    for (const Case& c : cases) {
+        SmallChain small;
+        SG_Settings& s = small.addControl(0, 0, "CONTROL", 0).settings;
+        s.SG_UNIT = c.unit, s.SG_GUI_SHOWS_AS_FORCED = c.showsAs, s.SG_GUI_POS_DEFAULT = c.initial;
+        s.FFX_PARAM[15] = c.extra, s.FFX_PARAM[16] = c.columns, s.FFX_PARAM[17] = c.rows;
+        small.chain.Rebuild_FX_and_send_to_GUI(false);
+
+        ASSERT_EQ(small.chain.HOST_PARAMS.size(), 1u);
+        const KELO_HOST_PARAM& parameter = *small.chain.HOST_PARAMS[0];
+        EXPECT_EQ(parameter.HP_STEPS, c.steps) << c.what;
+        EXPECT_EQ(parameter.HP_IS_CHOICE, c.steps > 0) << c.what;
+        EXPECT_TRUE(std::isfinite(parameter.parameter()->getValue())) << c.what;
+        EXPECT_TRUE(std::isfinite(parameter.parameter()->getDefaultValue())) << c.what;
+        const float initial = c.steps > 0 ? positionOfStep(c.initialStep, c.steps) : c.initial;
+        EXPECT_NEAR(parameter.position(), initial, 1e-4f) << c.what;
+        if (c.lastText == nullptr) continue;
+        EXPECT_EQ(parameter.parameter()->getText(1.0f, 100).toStdString(), c.lastText) << c.what;
+    }
+}
+
+TEST(HostParameter, StaysWithItsControlWhenTheStructureChanges) {
+    SmallChain small;
+    small.addControl(0, 0, "THIRD", 7);
+    SG& first = small.addControl(1, 0, "MORPH", 2, 1);
+    SG& second = small.addControl(1, 1, "MORPH", 2, 2);
+    small.chain.Rebuild_FX_and_send_to_GUI(false);
+    const HostParamList& parameters = small.chain.HOST_PARAMS;
+    const auto key = [&](std::size_t i) { return parameters[i]->parameter()->getParameterID().toStdString(); };
+    EXPECT_EQ(key(0), "Morph");
+    EXPECT_EQ(key(1), "Morph 2") << "hosts take parameters with one key for the same one";
+    EXPECT_STREQ(parameters[1]->HP_NAME, "Morph");
+
+    SG& curve = small.add(0, 1);  // moves in front of all knobs
+    small.feed(curve, { 0, -1, 0, 3 });
+    curve.settings.SG_MODE = SgMode::lfo;
+    curve.settings.SG_IS_CONNECTED_TO_MASTER = true;
+    small.chain.LV_delete_on_same(&second);
+    small.chain.Rebuild_FX_and_send_to_GUI(false);
+
+    const auto masterOf = [&](std::size_t i) { return small.chain.MASTER_SG_CHAIN[static_cast<std::size_t>(parameters[i]->HP_MASTER_INDEX)].get(); };
+    ASSERT_EQ(parameters.size(), 3u) << "the host's list never changes";
+    EXPECT_EQ(small.chain.get_SG(masterOf(0)->settings), &first);
+    EXPECT_EQ(parameters[1]->HP_MASTER_INDEX, -1);
+    EXPECT_STREQ(masterOf(2)->settings.SG_FINAL_LABEL, "THIRD");
+    EXPECT_EQ(masterOf(2)->settings.host_param_index, 2);
+    small.chain.HOST_PARAM_update_from_host(true, true);
+    small.chain.HOST_PARAM_update_all_values_after_preset_Load(true, nullptr);
+}
+
+struct HostAndPreset : testing::Test {
+    HostAndPreset() {
+        small.chain.EDITOR_OPEN = true;
+        knob.settings.SG_GUI_POS_DEFAULT = 0.3f;
+        theme.settings.SG_UNIT = 90;
+        theme.settings.SG_GUI_SHOWS_AS_FORCED = 3;
+        small.chain.Rebuild_FX_and_send_to_GUI(false);
+        update(false);
+        small.reports();
+    }
+
+    KELO_HOST_PARAM& parameter(std::size_t i) { return *small.chain.HOST_PARAMS[i]; }
+    void automate(std::size_t i, float position) { parameter(i).parameter()->setValueNotifyingHost(position); }
+    void update(bool playing) { small.chain.HOST_PARAM_update_from_host(false, playing); }
+    void loadPreset(float knobPosition, bool isProjectState = false) {
+        small.chain.HOST_PARAM_init_all_values_before_preset_Load(locks);
+        knob.settings.SG_GUI_POS_CURRENT_IN = knobPosition;
+        small.chain.HOST_PARAM_update_all_values_after_preset_Load(isProjectState, nullptr);
+        update(true);
+    }
+
+    SmallChain small;
+    SG& knob = small.addControl(0, 0, "KNOB", 0);
+    SG& theme = small.addControl(1, 0, "THEME:ISTHEME", 1, 1);
+    UserLocks locks {};
+};
+
+TEST_F(HostAndPreset, HostMovesTheControls) {
+    automate(0, 0.75f);
+    automate(1, 3.0f / 7.0f);
+    update(false);
+    EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.75f);
+    EXPECT_FLOAT_EQ(theme.settings.SG_GUI_POS_CURRENT_IN, 3.0f / 7.0f);
+    EXPECT_FLOAT_EQ(small.chain.get_master(knob.settings)->settings.SG_GUI_POS_CURRENT_IN, 0.75f);
+    const auto themes = small.reports(GUI_POST_CODE::theme);
+    ASSERT_EQ(themes.size(), 1u);
+    EXPECT_EQ(themes[0]->ints[0], 3);
+
+    knob.settings.SG_GUI_POS_CURRENT_IN = 0.1f;
+    update(false);
+    EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.1f) << "nothing has moved";
+    small.chain.HOST_PARAM_update_from_host(true, false);
+    EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.75f);
+    EXPECT_TRUE(small.reports(GUI_POST_CODE::theme).empty());
+}
+
+TEST_F(HostAndPreset, PresetMovesHostAndControlsToTheSamePlace) {
+    struct Case { const char* what; void (*before)(HostAndPreset&); bool isProjectState; float expected; };
+    const Case cases[] = {
+        { "at rest", [](HostAndPreset&) {}, false, 0.6f },
+        { "moved while the song stood", [](HostAndPreset& t) { t.automate(0, 0.9f); t.update(false); }, false, 0.6f },
+        { "an automation lane is playing", [](HostAndPreset& t) { t.automate(0, 0.9f); t.update(true); }, false, 0.9f },
+        { "but a project's state wins", [](HostAndPreset& t) { t.automate(0, 0.9f); t.update(true); }, true, 0.6f },
+        { "the user turned the knob", [](HostAndPreset& t) { t.parameter(0).setFromEditor(0.9f); t.update(true); }, false, 0.6f },
+        { "another preset came just before", [](HostAndPreset& t) { t.loadPreset(0.9f); }, false, 0.6f },
+    };
+    for (const Case& c : cases) {
+        automate(0, 0.0f);
+        update(false);
+        c.before(*this);
+        loadPreset(0.6f, c.isProjectState);
+        EXPECT_NEAR(parameter(0).position(), c.expected, 1e-4f) << c.what;
+        EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, c.expected, 1e-4f) << c.what;
+        EXPECT_NEAR(small.chain.get_master(knob.settings)->settings.SG_GUI_POS_CURRENT_IN, c.expected, 1e-4f) << c.what;
+    }
+}
+
+TEST_F(HostAndPreset, PresetLeavesLockedControlsAlone) {
+    struct Case { int lockMode, category; bool isUserLocked, isKept; };
+    constexpr Case cases[] = {
+        { -1, 3, true, false }, { 0, 3, false, true },  { 0, 1, false, false }, { 1, 3, false, true },
+        { 1, 4, false, false }, { 2, 4, false, true },  { 2, 9, false, false }, { 0, -1, false, false },
+        { 3, 0, true, true },   { 3, 0, false, false },
+    };
+    for (const Case& c : cases) {
+        small.chain.PresetLockMode = c.lockMode;
+        small.chain.get_master(knob.settings)->settings.SG_VPG[KELO_VPG_LOCK] = c.category;
+        locks.fill(false);
+        locks[static_cast<std::size_t>(small.chain.get_master_index(knob.settings))] = c.isUserLocked;
+        knob.settings.SG_GUI_POS_CURRENT_IN = 0.8f;
+        theme.settings.SG_GUI_POS_CURRENT_IN = 1.0f;
+        small.chain.HOST_PARAM_init_all_values_before_preset_Load(locks);
+        EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, c.isKept ? 0.8f : 0.3f) << c.lockMode << ' ' << c.category;
+        EXPECT_FLOAT_EQ(theme.settings.SG_GUI_POS_CURRENT_IN, 1.0f) << "a preset never changes the colours";
+    }
+}
+
+TEST_F(HostAndPreset, EngineNeverCallsTheHostInsideABlock) {
+    struct Listener : juce::AudioProcessorParameter::Listener {
+        void parameterValueChanged(int, float value) override { heard.push_back(value); }
+        void parameterGestureChanged(int, bool) override {}
+        std::vector<float> heard;
+    } host;
+    parameter(0).parameter()->addListener(&host);
+    EXPECT_EQ(allocationsIn([&] {
+        parameter(0).setFromEngine(0.5f);
+        parameter(0).setFromEngine(0.7f);
+        update(true);
+    }), 0);
+    EXPECT_TRUE(host.heard.empty());
+    EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.7f);
+    small.chain.HOST_PARAM_notify_host();
+    small.chain.HOST_PARAM_notify_host();
+    EXPECT_THAT(host.heard, testing::ElementsAre(testing::FloatEq(0.7f)));
+    parameter(0).parameter()->removeListener(&host);
+}
+
+}  // namespace
+}  // namespace tovex
