@@ -3,6 +3,7 @@
 #include "engine/dsp/numeric.h"
 #include "engine/modules/color_me.h"
 #include "engine/modules/dist_apf.h"
+#include "engine/modules/pitch_shift1.h"
 #include "tests/support/module_player.h"
 
 #include <benchmark/benchmark.h>
@@ -44,6 +45,11 @@ void allPassDistortion(benchmark::State& state) {
     play<distapf::DistApf>(state, { 0.3f, 0.5f, static_cast<float>(state.range(0)) }, static_cast<int>(state.range(1)));
 }
 BENCHMARK(allPassDistortion)->ArgNames({ "oversampling", "moving" })->Args({ 0, 0 })->Args({ 1, 0 })->Args({ 1, 2 });
+
+void pitchShifter(benchmark::State& state) {
+    play<psh1::PitchShift1>(state, { static_cast<float>(state.range(0)) / 12.0f }, static_cast<int>(state.range(1)));
+}
+BENCHMARK(pitchShifter)->ArgNames({ "pitch", "moving" })->Args({ 6, 0 })->Args({ 9, 0 })->Args({ 9, 2 });
 
 }  // namespace
 }  // namespace kqv::pi

@@ -3,6 +3,7 @@
 #include "engine/dsp/module.h"
 #include "engine/modules/color_me.h"
 #include "engine/modules/dist_apf.h"
+#include "engine/modules/pitch_shift1.h"
 
 #include <algorithm>
 #include <memory>
@@ -19,6 +20,7 @@ const auto descriptors = [] {
     std::array<std::unique_ptr<const Descriptor>, moduleTypeCount> byType;
     byType[60 - firstModuleType] = std::make_unique<kqv::pi::colorme::ColorMeDesc>();
     byType[65 - firstModuleType] = std::make_unique<kqv::pi::distapf::DistApfDesc>();
+    byType[81 - firstModuleType] = std::make_unique<kqv::pi::psh1::PitchShift1Desc>();
     return byType;
 }();
 

@@ -13,5 +13,6 @@ std::unique_ptr<EffectObject> makeRingMod(double sampleRate);
 // An effect module each, behind the frame of module_effect.h.
 std::unique_ptr<EffectObject> makeColorMe(double sampleRate);
 std::unique_ptr<EffectObject> makeDistApf(double sampleRate);
+std::unique_ptr<EffectObject> makePitchShifter(double sampleRate);
 
 }  // namespace tovex

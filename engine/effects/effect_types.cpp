@@ -63,7 +63,7 @@ constexpr EffectType types[] = {
     { 78, "KQV Noise Chlorine",    moduleNoiseChlorine,    twoRow,     36 },
     { 79, "KQV Phaser",            modulePhaser,           twoRow,     23 },
     { 80, "KQV Phaser 2",          modulePhaser2,          twoRow,     26 },
-    { 81, "KQV Pitch Shifter",     modulePitchShifter,     compact,    10 },
+    { 81, "KQV Pitch Shifter",     modulePitchShifter,     compact,    10, makePitchShifter },
     { 82, "KQV Skool Mood",        moduleSkoolMood,        twoRow,     27 },
     { 83, "KQV Speaker Emulator",  moduleSpeaker,          singleRow,  11 },
     { 84, "KQV Squeezer",          moduleSqueezer,         compact,    10 },

@@ -3,6 +3,7 @@
 #include "engine/effects/built_in_effects.h"
 #include "engine/modules/color_me.h"
 #include "engine/modules/dist_apf.h"
+#include "engine/modules/pitch_shift1.h"
 
 #include <algorithm>
 
@@ -86,6 +87,9 @@ std::unique_ptr<EffectObject> makeColorMe(double sampleRate) {
 }
 std::unique_ptr<EffectObject> makeDistApf(double sampleRate) {
     return makeEffect<kqv::pi::distapf::DistApf>(sampleRate);
+}
+std::unique_ptr<EffectObject> makePitchShifter(double sampleRate) {
+    return makeEffect<kqv::pi::psh1::PitchShift1>(sampleRate);
 }
 
 }  // namespace tovex

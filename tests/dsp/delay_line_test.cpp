@@ -125,15 +125,6 @@ TEST(RingBufVectorizer, CutsABlockWhereAnyCursorWraps) {
     EXPECT_EQ(runs.get_pos(fast), 32);
 }
 
-/// Frequency of the strongest tone near `hz`.
-double pitchNear(std::span<const float> samples, double hz, double rate) {
-    const auto half = samples.size() / 2;
-    const double turn = std::arg(toneAt(samples.subspan(half), hz, rate) / toneAt(samples.first(half), hz, rate));
-    const double seconds = static_cast<double>(half) / rate;
-    const double expected = hz * seconds;
-    return hz + std::remainder(turn / (2 * std::numbers::pi) - expected, 1.0) / seconds;
-}
-
 TEST(Comb, RingsInTuneAndDiesAway) {
     for (double rate : { 44100.0, 48000.0, 96000.0, 192000.0 })
         for (double hz : { 110.0, 441.0, 1234.5 }) {
@@ -150,7 +141,7 @@ TEST(Comb, RingsInTuneAndDiesAway) {
                 comb.process_block(&sound[static_cast<std::size_t>(start)], &sound[static_cast<std::size_t>(start)],
                                    64);
             const auto tail = std::span(sound).subspan(1 << 16, 1 << 15);
-            EXPECT_NEAR(1200 * std::log2(pitchNear(tail, hz, rate) / hz), 0.0, 0.3) << hz << " Hz at " << rate;
+            EXPECT_NEAR(cents(pitchNear(tail, hz, rate), hz), 0.0, 0.3) << hz << " Hz at " << rate;
             const double lost =
                 rmsDb(std::span(sound).subspan(1 << 15, 1 << 14)) - rmsDb(std::span(sound).subspan(3 << 15, 1 << 14));
             EXPECT_NEAR(lost, -toDb(0.999) * hz * (1 << 16) / rate, 0.1 + 0.3 * hz / 441) << hz << " Hz at " << rate;

@@ -48,15 +48,10 @@ protected:
 TEST_F(ResamplerTest, PlaysInTuneAndAtLevel) {
     for (double rate : { 44100.0, 48000.0, 96000.0, 192000.0 })
         for (double hz : { 31.0, 47.0, 440.0, 1000.0, 5000.0, 12000.0 }) {
-            const int length = 1 << 15;
+            const int length = 1 << 17;
             const Samples output = play(sineCycle, pitchOf(hz, rate), length);
-            const auto early = std::span(output).subspan(length / 4, length / 2),
-                       late = std::span(output).subspan(length / 2);
-            // Both windows start at their own phase: a detuned tone turns between them.
-            const double turn = std::arg(toneAt(late, hz, rate) / toneAt(early, hz, rate)) / (2 * std::numbers::pi);
-            const double seconds = length / 4 / rate, exact = hz * seconds, detune = turn - (exact - std::round(exact));
-            EXPECT_NEAR((detune - std::round(detune)) / exact * 1200 / std::numbers::ln2, 0.0, 0.05)
-                << hz << " Hz at " << rate;
+            const auto late = std::span(output).subspan(length / 2);
+            EXPECT_NEAR(cents(pitchNear(late, hz, rate), hz), 0.0, 0.05) << hz << " Hz at " << rate;
             EXPECT_NEAR(levelDb(late, hz, rate), 0.0, 0.15) << hz << " Hz at " << rate;
         }
 }

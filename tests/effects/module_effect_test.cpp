@@ -136,7 +136,7 @@ TEST(ModuleEffect, RestsWhenNobodyHearsItAndWakesUp) {
 }
 
 TEST(ModuleEffect, RecoversFromASampleThatIsNotFinite) {
-    for (auto make : { makeColorMe, makeDistApf }) {
+    for (auto make : { makeColorMe, makeDistApf, makePitchShifter }) {
         Slot slot(make(48000.0));
         slot.play(5, 0.1f);
         slot.play(1, std::numeric_limits<float>::infinity());

@@ -1,6 +1,7 @@
 // What a slot relies on, whatever module it holds. A module is covered as soon as it has a row.
 #include "engine/modules/color_me.h"
 #include "engine/modules/dist_apf.h"
+#include "engine/modules/pitch_shift1.h"
 #include "tests/support/allocations.h"
 #include "tests/support/module_player.h"
 
@@ -31,6 +32,7 @@ constexpr ModuleRow row(const char* name) {
 constexpr ModuleRow modules[] = {
     row<colorme::ColorMe, colorme::ColorMeDesc>("vowel filter"),
     row<distapf::DistApf, distapf::DistApfDesc>("all-pass distortion"),
+    row<psh1::PitchShift1, psh1::PitchShift1Desc>("pitch shifter"),
 };
 
 constexpr double sampleRates[] = { 44100.0, 48000.0, 96000.0, 192000.0 };

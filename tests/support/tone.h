@@ -41,6 +41,19 @@ inline double levelDb(std::span<const float> samples, double frequencyHz, double
     return toDb(std::abs(toneAt(samples, frequencyHz, sampleRate)));
 }
 
+/// The exact frequency of a tone near `hz`, from the way its phase turns between the signal's halves.
+inline double pitchNear(std::span<const float> samples, double hz, double sampleRate) {
+    const auto half = samples.size() / 2;
+    const double turn =
+        std::arg(toneAt(samples.subspan(half), hz, sampleRate) / toneAt(samples.first(half), hz, sampleRate));
+    const double seconds = static_cast<double>(half) / sampleRate;
+    return hz + std::remainder(turn / (2.0 * std::numbers::pi) - hz * seconds, 1.0) / seconds;
+}
+
+inline double cents(double hz, double referenceHz) {
+    return 1200.0 * std::log2(hz / referenceHz);
+}
+
 /// Root of the mean square, in decibels.
 inline double rmsDb(std::span<const float> samples) {
     double sum = 0.0;

@@ -1,0 +1,65 @@
+#include "engine/modules/pitch_shift1.h"
+
+#include <cmath>
+
+namespace kqv::pi::psh1 {
+namespace {
+
+using namespace param;
+using Reader = dsp::dly::DelayLineReaderPitch;
+
+enum Parameter { pitchOctaves, windowSeconds };
+
+constexpr ParamRow parameters[] = {
+    // labels, unit, scale, initial, display
+    { "Pitch\nPtch\nP", "%", linear(-1.0, 1.0), 0.0, times(12.0, "%+6.2f") },
+    { "Window duration\nWin duration\nWin dur\nW dur\nWD", "ms",
+      logarithmic(Reader::shortestWindow, Reader::longestWindow), 0.1, milliseconds("%5.1f") },
+};
+
+constexpr ModuleSpec spec{ "psh1", "Pitch shifter\nPitch sh", "pitch-shift", parameters };
+
+}  // namespace
+
+PitchShift1Desc::PitchShift1Desc() : ModuleDesc(spec) {}
+
+PitchShift1::PitchShift1(piapi::HostInterface& newHost) : EffectModule(newHost, spec) {}
+
+void PitchShift1::prepare(double sampleRate, int maxBlockLength) {
+    scratch.resize(static_cast<std::size_t>(maxBlockLength));
+    for (Channel& channel : channels) {
+        channel.line.set_interpolator(interpolator);
+        channel.line.set_sample_freq(sampleRate);
+        // A block is written before it is read.
+        channel.line.set_max_delay_time(Reader::longestDelay + channel.line.get_min_delay_time() +
+                                        maxBlockLength / sampleRate);
+        channel.reader.set_delay_line(channel.line);
+        channel.reader.set_tmp_buf(scratch.data(), maxBlockLength);
+    }
+}
+
+void PitchShift1::update(Groups) noexcept {
+    // A short series for the power would be up to six cents out of tune.
+    const double rate = std::exp2(value(pitchOctaves)), window = value(windowSeconds);
+    for (Channel& channel : channels) {
+        channel.reader.set_rate(rate);
+        channel.reader.set_window(window);
+    }
+}
+
+void PitchShift1::clear() noexcept {
+    for (Channel& channel : channels) {
+        channel.line.clear_buffers();
+        channel.reader.clear_buffers();
+    }
+}
+
+void PitchShift1::process(const Block& block) noexcept {
+    for (int i = 0; i < block.channels; ++i) {
+        Channel& channel = channels[static_cast<std::size_t>(i)];
+        channel.line.write_block(block.in[i], block.n);
+        channel.reader.read_data(block.out[i], block.n, -block.n);
+    }
+}
+
+}  // namespace kqv::pi::psh1

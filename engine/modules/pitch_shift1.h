@@ -1,0 +1,38 @@
+// Pitch shifter: up to an octave up or down, in real time. Long windows keep chords smooth, short ones keep drums
+// tight.
+#pragma once
+
+#include "engine/dsp/delay_line_reader_pitch.h"
+#include "engine/modules/effect_module.h"
+
+#include <array>
+#include <vector>
+
+namespace kqv::pi::psh1 {
+
+class PitchShift1Desc final : public ModuleDesc {
+public:
+    PitchShift1Desc();
+};
+
+class PitchShift1 final : public EffectModule {
+public:
+    explicit PitchShift1(piapi::HostInterface& newHost);
+
+private:
+    struct Channel {
+        dsp::dly::DelayLine line;
+        dsp::dly::DelayLineReaderPitch reader;
+    };
+
+    void prepare(double sampleRate, int maxBlockLength) override;
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override;
+    void process(const Block& block) noexcept override;
+
+    dsp::rspl::InterpolatorHermite43 interpolator;
+    std::array<Channel, 2> channels;
+    std::vector<float> scratch;
+};
+
+}  // namespace kqv::pi::psh1
