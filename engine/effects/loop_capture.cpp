@@ -20,12 +20,14 @@ void LoopCapture::set_Samplerate(double newSampleRate) noexcept {
 
 void LoopCapture::append(const float* left, const float* right, int n) noexcept {
     const float* const input[] = { left, right };
-    for (int i = 0; i < n; ++i) {
+    for (int done = 0, count = 0; done < n; done += count) {
+        count = std::min(n - done, historyLength - writeIndex);
         for (int side : { 0, 1 }) {
             float* const line = history[static_cast<size_t>(side)].data() + writeIndex;
-            line[0] = line[historyLength] = finiteOr(input[side][i], 0.0f);
+            for (int i = 0; i < count; ++i) line[i] = finiteOr(input[side][done + i], 0.0f);
+            std::copy_n(line, count, line + historyLength);
         }
-        writeIndex = (writeIndex + 1) % historyLength;
+        writeIndex = (writeIndex + count) % historyLength;
     }
 }
 
@@ -117,11 +119,18 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
 }
 
 void LoopCapture::process(float* left, float* right, int n, const Playing& playing) noexcept {
+    // The fresh sound moves on by one interval from time to time, which colours the loop like a comb. So the interval
+    // depends neither on the length of the slices nor much on the sample rate.
+    const int renewalInterval = maxSliceSamples * std::max(1, static_cast<int>(sampleRate / 44100.0));
+    samplesToRenewal -= n;
+    const bool isRenewalDue = samplesToRenewal <= 0;
+    if (isRenewalDue) samplesToRenewal += renewalInterval;
+
     StereoCopy output;
     if (playing.triggerSample >= 0) {
         FLUX_Trig(playing.frequencyHz, playing.triggerSample, 1.0f);
         replay(player, output, n, playing);
-    } else if (playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
+    } else if (isRenewalDue && playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
         // Fresh sound enters the whole loop at once, also under the playing position. The slice fades from the loop as it
         // was to the loop as it is, else there would be a step at the start of every slice.
         StereoCopy before;

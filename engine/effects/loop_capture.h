@@ -21,7 +21,7 @@ public:
     struct Playing {
         double frequencyHz = 0.0, leftRatio = 1.0, rightRatio = 1.0;
         int triggerSample = -1;    // of the slice: cut a new loop there. -1 = none
-        float renewal = 0.0f;      // share of the loop that every slice without a trigger replaces by fresh sound
+        float renewal = 0.0f;      // share of the loop that fresh sound replaces every 1.4 ms
         float fadeStep = 0.001f;   // of the crossfade to a new loop, per sample
     };
     /// Overwrites a slice with the loop.
@@ -54,6 +54,7 @@ private:
     // Every sample stands twice, 65536 apart, so that any stretch can be read in one piece.
     StereoLine history;
     int writeIndex = 0;
+    int samplesToRenewal = 0;
     std::array<Loop, 2> loops;
     int current = 0;
     Player player;

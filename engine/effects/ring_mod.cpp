@@ -163,7 +163,6 @@ private:
     void renderLoop(const SliceAudio& audio, const SlotInputs& inputs, Stretch part) noexcept;
     void renderTone(const SlotInputs& inputs, Stretch part) noexcept;
     void playVoices(const SlotInputs& inputs, Stretch part) noexcept;
-    bool isPitchMoving(const SlotInputs& inputs) const noexcept;
     double noteAt(const SlotInputs& inputs, int sample) const noexcept;
     void glide(const SlotInputs& inputs, double frequencyHz, int n) noexcept;
 
@@ -172,7 +171,6 @@ private:
     std::array<RisingZeroDetector, 2> zeroDetectors;
     int restartFadeSamples = 16;
     double increment = 0.0;  // of the middle between both sides, in samples of the wave. 0 = no pitch yet
-    double lastTarget = 0.0;
     float lastSpread = -1.0f;
     FLUX_for_ring loops;
 
@@ -266,25 +264,18 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
     loops.process(part.left, part.right, part.n, playing);
 }
 
-bool Zazure_FX_RingMod::isPitchMoving(const SlotInputs& inputs) const noexcept {
-    for (int parameter : { note, pitch, spread, fineShift, coarseShift, inputToPitch })
-        if (inputs.pair(parameter).per_sample != 0) return true;
-    return inputs.first(inputToPitch) != 0.5f || increment != lastTarget;
-}
-
-/// A moving pitch is followed every 8 samples: often enough that its steps aren't heard, and four times cheaper than each.
+/// The pitch is followed every 8 samples: often enough that its steps aren't heard, and cheaper than at each.
 void Zazure_FX_RingMod::renderTone(const SlotInputs& inputs, Stretch part) noexcept {
     constexpr int pieceSamples = 8;
-    const bool isInPieces = inputs.on(syncToInput) || isPitchMoving(inputs);
-    for (int begin = 0, count = 0; begin < part.n; begin += count) {
-        count = isInPieces ? std::min(pieceSamples, part.n - begin) : part.n;
-        playVoices(inputs, { part.left + begin, part.right + begin, part.begin + begin, count });
+    for (int begin = 0; begin < part.n; begin += pieceSamples) {
+        const int n = std::min(pieceSamples, part.n - begin);
+        playVoices(inputs, { part.left + begin, part.right + begin, part.begin + begin, n });
     }
 }
 
 /// Moves the pitch towards its target. Slides take equal time for equal intervals, 8 seconds at most for a factor of e.
 void Zazure_FX_RingMod::glide(const SlotInputs& inputs, double frequencyHz, int n) noexcept {
-    const double target = lastTarget = frequencyHz * waveLength / sampleRate;
+    const double target = frequencyHz * waveLength / sampleRate;
     const double position = inputs.first(increment < target ? slideUp : slideDown);
     const double slideSamples = 8.0 * std::pow(position, 4.0) * sampleRate;
     if (increment == 0.0 || !(slideSamples > n)) {

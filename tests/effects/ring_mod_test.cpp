@@ -73,5 +73,75 @@ TEST(RingMod, MultipliesTheInput) {
     for (double hz : { 440.0, 1000.0 }) EXPECT_LT(levelDb(settled, hz, rate), -80.0) << hz;
 }
 
+// Harmonics above half the rate fold back. Up to 0.45 of the rate the filters leave less than -80 dB of them; what is left
+// above that lies beyond 19.8 kHz at every rate.
+TEST(RingMod, KeepsAliasesOfAFiveKilohertzToneBelow80Decibels) {
+    for (double rate : { 44100.0, 48000.0, 96000.0 }) {
+        for (float wave : { 21.0f, 28.0f, 38.0f }) {  // saw, square, narrow pulse
+            EffectPlayer player(ringModType, rate);
+            player.set("Dry/Wet", 1.0f);
+            player.set("Modulation", tone);
+            player.set("OSC", wave / 38.0f);
+            player.set("Note", notePosition(111));
+            player.play(Stereo(std::vector<float>(9600)));
+            const Stereo output = player.play(Stereo(std::vector<float>(32768)));
+            const double hz = noteFrequencyHz(111.0);
+            const double limitDb = toDb(0.5 * wetGain) - 80.0;
+            EXPECT_GT(levelDb(output.left, hz, rate), limitDb + 40.0);
+            for (int harmonic = 2; harmonic < 60; ++harmonic) {
+                const double folded = std::abs(std::remainder(harmonic * hz, rate));
+                if (harmonic * hz < rate / 2.0 || folded > 0.45 * rate) continue;
+                EXPECT_LT(levelDb(output.left, folded, rate), limitDb) << folded << " Hz at " << rate << ", wave " << wave;
+            }
+        }
+    }
+}
+
+TEST(RingMod, SyncTakesTheInputsPeriod) {
+    EffectPlayer player(ringModType);
+    player.set("Dry/Wet", 1.0f);
+    player.set("Modulation", tone);
+    player.set("Note", notePosition(72));
+    player.set("OSYNC", 1.0f);
+    constexpr size_t period = 240;  // of 200 Hz
+    std::vector<float> input = sine(200.0, 48000.0, 9600, 0.5);
+    for (float& x : input) x += 0.001f;  // rises through zero between two samples
+    const Stereo output = player.play(Stereo(input));
+    for (size_t i = 4800; i < 9600; ++i) ASSERT_NEAR(output.left[i], output.left[i - period], 2e-4f) << i;
+    EXPECT_LT(largestStep(std::span(output.left).subspan(4800)), 0.04f);  // restarts are faded
+}
+
+// A loop holds two periods of the note, so A4 makes a tone of 220 Hz and its harmonics out of anything.
+TEST(RingMod, LoopsTheInputInTuneAndWithoutASeam) {
+    for (float renewal : { 0.0f, 1.0f }) {
+        EffectPlayer player(ringModType);
+        player.set("Dry/Wet", 1.0f);
+        player.set("Wet Gain", 0.7228f);  // 1
+        player.set("Modulation", loop);
+        player.set("Note", notePosition(69));
+        player.set("Flux", renewal);
+        const Stereo input(sine(750.0, 48000.0, 96000, 0.5));  // renewed in phase
+        const Stereo output = player.play(input, [&](int begin) {
+            player.triggers[66] = player.triggers[20] = begin == 9600 ? 1 : 0;
+        });
+        EXPECT_EQ(output.left[9599], 0.0f);  // nothing to loop yet
+        const std::vector<float> settled(output.left.begin() + 19200, output.left.end());
+        EXPECT_NEAR(1200.0 * std::log2(measuredHz(settled, 660.0, 48000.0) / 660.0), 0.0, 0.1) << renewal;
+        EXPECT_GT(rmsDb(settled), -14.0) << renewal;
+        EXPECT_LT(largestStep(output.left), 1.5f * largestStep(input.left)) << renewal;
+    }
+}
+
+TEST(Scales, MoveAnOffsetToTheNearestDegree) {
+    struct Case { int scale; double offset, snapped; };
+    constexpr Case cases[] = {
+        { 0, 3.3, 3.3 },    { 37, 3.5, 4.0 },   { 37, -0.5, 0.0 },  { 38, 3.3, 3.3 },
+        { 1, 18.0, 12.0 },  { 1, 18.1, 24.0 },  { 1, -12.0, -12.0 },  // octaves; halfway stays below
+        { 21, 1.0, 0.0 },   { 21, 3.1, 4.0 },   { 21, 11.5, 11.0 }, { 21, 23.7, 24.0 },  // major
+        { 36, 8.4, 8.0 },   { 36, 9.6, 11.0 },
+    };
+    for (const Case& c : cases) EXPECT_EQ(snapToScale(c.offset, c.scale), c.snapped) << c.scale << ": " << c.offset;
+}
+
 }  // namespace
 }  // namespace tovex

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/effects/effect_types.h"
+#include "tests/support/temporary_home.h"
 #include "tests/support/tone.h"
 
 #include <gtest/gtest.h>

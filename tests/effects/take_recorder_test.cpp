@@ -3,8 +3,6 @@
 #include <juce_audio_formats/juce_audio_formats.h>
 #include <juce_core/juce_core.h>
 
-#include <cstdlib>
-
 namespace tovex {
 namespace {
 
@@ -12,19 +10,9 @@ using namespace test;
 
 constexpr int volumeType = 6;
 
-/// A home of its own, in which even the desktop is still missing.
 class Recorder : public testing::Test {
 protected:
-    void SetUp() override {
-        home = juce::File::getSpecialLocation(juce::File::tempDirectory).getNonexistentChildFile("tovex home", {}, false);
-        ASSERT_TRUE(home.createDirectory().wasOk());
-        if (const char* const old = std::getenv("HOME")) oldHome = old;
-        setenv("HOME", home.getFullPathName().toRawUTF8(), 1);
-    }
-    void TearDown() override {
-        setenv("HOME", oldHome.c_str(), 1);
-        home.deleteRecursively();
-    }
+    void SetUp() override { desktop.deleteRecursively(); }  // the recorder makes a missing one
 
     static std::unique_ptr<EffectPlayer> armedPlayer(double rate, double startSeconds) {
         auto player = std::make_unique<EffectPlayer>(volumeType, rate);
@@ -47,7 +35,7 @@ protected:
     };
     std::vector<Recording> recordings() const {
         std::vector<Recording> all;
-        const auto files = home.getChildFile("Desktop").findChildFiles(juce::File::findFiles, false, "*.wav");
+        const auto files = desktop.findChildFiles(juce::File::findFiles, false, "*.wav");
         for (const juce::File& file : files) {
             const std::unique_ptr<juce::AudioFormatReader> reader(
                 juce::WavAudioFormat().createReaderFor(new juce::FileInputStream(file), true));
@@ -61,10 +49,7 @@ protected:
         return all;
     }
 
-    juce::File home;
-
-private:
-    std::string oldHome;
+    const juce::File desktop { juce::String(temporaryHome.folder.string()) + "/Desktop" };
 };
 
 // 13.5 s into 4/4 at 120 bpm is three beats into the seventh bar.

@@ -1,11 +1,14 @@
-// Whatever is switched or moved while a tone plays, nothing may click: no step in the output may be larger than the tone's
-// own steps, but for what a ramp of 64 samples adds.
 #include "tests/effects/sound.h"
+
+#include <limits>
 
 namespace tovex {
 namespace {
 
 using namespace test;
+
+// Whatever is switched or moved while a tone plays, nothing may click: no step in the output may be larger than the tone's
+// own steps, but for what a ramp of 64 samples adds.
 
 struct Move {
     int type;
@@ -38,7 +41,7 @@ const std::vector<Move> moves = {
     { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f }, { "PHASE", 0.5f } }, "L/R", 0.4f, 0.5f },
 };
 
-TEST(EffectControls, MoveWithoutAClick) {
+TEST(BuiltInEffects, MoveWithoutAClick) {
     constexpr double rate = 48000.0;
     const Stereo input(sine(rate / 256, rate, 48000, 0.5));
     for (const Move& move : moves) {
@@ -61,6 +64,29 @@ TEST(EffectControls, MoveWithoutAClick) {
                 const std::span<const float> settled(side.data() + 4800, side.size() - 4800);
                 EXPECT_LT(largestStep(settled), level * 0.05f) << findEffectType(move.type)->name << ' ' << move.control;
             }
+        }
+    }
+}
+
+TEST(BuiltInEffects, ForgetABadSample) {
+    const std::pair<int, std::vector<std::pair<const char*, float>>> settings[] = {
+        { 6, { { "HAS DLY", 1.0f }, { "PH SHF", 0.5f } } },
+        { 7, { { "Modulation", 5.0f / 6 }, { "IFM / FM", 1.0f }, { "OSYNC", 1.0f }, { "Sl Up", 0.3f }, { "Sl Dw", 0.3f } } },
+        { 7, { { "Modulation", 3.0f / 6 }, { "Flux", 1.0f } } },
+    };
+    for (const auto& [type, setting] : settings) {
+        for (float bad : { std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 1e30f }) {
+            EffectPlayer player(type);
+            player.triggers[66] = player.triggers[0] = 1;
+            for (const auto& [name, value] : setting) player.set(name, value);
+            std::vector<float> input = sine(300.0, 48000.0, 48000, 0.5);
+            input[9601] = bad;
+            const Stereo output = player.play(Stereo(input), [&](int begin) {
+                if (begin == 9664) player.effect->reinitialise();  // as the slot does when it finds one
+            });
+            const std::span<const float> later(output.left.data() + 9664, output.left.size() - 9664);
+            EXPECT_TRUE(allFinite(later.data(), static_cast<int>(later.size()))) << type << ' ' << bad;
+            EXPECT_GT(rmsDb(later.last(9600)), -40.0) << type << ' ' << bad;
         }
     }
 }
