@@ -3,11 +3,13 @@
 #include <benchmark/benchmark.h>
 
 #include <array>
+#include <cmath>
 #include <vector>
 
 #include "engine/dsp/halfband.h"
 #include "engine/dsp/numeric.h"
 #include "engine/dsp/resampler.h"
+#include "engine/dsp/shaper_bag.h"
 
 namespace kqv::dsp {
 namespace {
@@ -147,6 +149,27 @@ void resamplerVoice(benchmark::State& state) {
 }
 // 0: steady, 1: every slice fades to another octave.
 BENCHMARK(resamplerVoice)->Unit(benchmark::kMicrosecond)->Arg(0)->Arg(1);
+
+void shaperPlain(benchmark::State& state) {
+    const auto input = noise(4 * sliceLength);
+    std::array<float, 4 * sliceLength> output;
+    for (auto _ : state) {
+        for (std::size_t i = 0; i < output.size(); ++i) output[i] = std::tanh(3.0f * input[i]);
+        benchmark::DoNotOptimize(output);
+    }
+}
+BENCHMARK(shaperPlain)->Unit(benchmark::kMicrosecond);
+
+void shaperTable(benchmark::State& state) {
+    const auto& curve = pi::cdsp::ShaperBag::use()[pi::cdsp::ShaperBag::tanh];
+    const auto input = noise(4 * sliceLength);
+    std::array<float, 4 * sliceLength> output;
+    for (auto _ : state) {
+        curve.process_block(output.data(), input.data(), 4 * sliceLength);
+        benchmark::DoNotOptimize(output);
+    }
+}
+BENCHMARK(shaperTable)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace kqv::dsp
