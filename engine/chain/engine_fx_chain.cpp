@@ -70,7 +70,9 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
     constexpr int slicesBetweenFullPasses = 500;
     const bool isFullPass = sliceCount++ % slicesBetweenFullPasses == 0;
     const bool hasMidi = audio.midi != nullptr && !audio.midi->isEmpty();
-    if (isFullPass || hasNewTempo || NEEDS_PRE_INIT || hasMidi || isBurst || hasSlotChanged)
+    const bool mustPrepare = isFullPass || hasNewTempo || NEEDS_PRE_INIT || hasMidi || isBurst || hasSlotChanged;
+    // A pass after a change computes every node. The one after it lets those at rest sleep again.
+    if (std::exchange(hasWokenAll, NEEDS_PRE_INIT || isBurst) || mustPrepare)
         tree->prepare({ .forced = NEEDS_PRE_INIT, .tempo_changed = hasNewTempo, .restart = isBurst,
                         .sample_rate = SAMPLE_RATE, .bar_seconds = barSeconds, .active_effects = &activeSlots });
 

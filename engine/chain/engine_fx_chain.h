@@ -194,6 +194,7 @@ private:
     double tempo = 0.0, barSeconds = 2.0;
     int numerator = 0, denominator = 0;
     int sliceCount = 0;
+    bool hasWokenAll = false;  // the last preparation
 };
 
 }  // namespace tovex

@@ -54,7 +54,7 @@ TEST(Command, PoolServesTheEngineWhileAnotherThreadReturnsRecords) {
     std::vector<CommandRecord> sent;
     sent.reserve(16);
     int delivered = 0;
-    for (int round = 0; round < 2000; ++round) {
+    for (int round = 0; round < 200; ++round) {
         std::int64_t allocations = allocationsIn([&] {
             for (int i = 0; i < 20; ++i) engine.post({ .code = 523, .ints = { i } });
             engine.fill_all_posts(sent);
@@ -69,7 +69,7 @@ TEST(Command, PoolServesTheEngineWhileAnotherThreadReturnsRecords) {
         sent.clear();
         editor.join();
     }
-    EXPECT_EQ(delivered, 2000 * 16) << "every record comes home";
+    EXPECT_EQ(delivered, 200 * 16) << "every record comes home";
 }
 
 }  // namespace

@@ -62,6 +62,9 @@ struct SmallChain {
         audio.transport_sync = &transportSync, audio.sync_offset = &syncOffset, audio.trails = &trails;
         audio.midi = &midi, audio.slice_start = start, audio.n = samples;
         chain.process(audio, stopped, 0.0f);
+        transport.samples += samples;
+        transport.seconds += samples / 48000.0;
+        transport.ppq += samples / 48000.0 * transport.bpm / 60.0;
     }
 
     std::vector<CommandRecord> reports(int code = 0) {
@@ -77,7 +80,7 @@ struct SmallChain {
     CommandPool pool { 200 };
     Engine_FX_Chain chain { &curves };
     juce::MidiBuffer midi;
-    TransportInfo transport;
+    TransportInfo transport { .isPlaying = true };
     bool transportSync = false;
     float syncOffset = 0.5f, left[64] = {}, right[64] = {}, dry[64] = {};
     int triggers[67] = {};
