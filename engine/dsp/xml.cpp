@@ -7,11 +7,13 @@
 
 #include <algorithm>
 #include <limits>
+#include <unordered_set>
 
 namespace tovex {
 namespace {
 
 constexpr int maxDepth = 64;
+constexpr std::size_t maxNames = 16384;  // the framework sorts each new name into one long list
 constexpr std::string_view blanks = " \t\r\n";
 
 /// Walks over the tags of a document without building anything. It accepts less than the parser does, and whatever it
@@ -57,9 +59,11 @@ private:
         return take(expected);
     }
     bool takeName() {
-        const std::size_t before = text.size();
+        const std::string_view before = text;
         skip("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_-:.");
-        return text.size() < before;
+        const std::string_view name = before.substr(0, before.size() - text.size());
+        names.insert(name);
+        return !name.empty() && names.size() <= maxNames;
     }
     bool takeAttribute() {
         if (!takeName() || !takeLast("=")) return false;
@@ -75,6 +79,7 @@ private:
     }
 
     std::string_view text;
+    std::unordered_set<std::string_view> names;
 };
 
 /// The parser looks for the end of an unknown entity anywhere behind it, even beyond the attribute.
