@@ -14,21 +14,11 @@
 namespace tovex {
 namespace {
 
-/// A lock level keeps the categories whose bit is set.
-constexpr std::array<unsigned, 3> keptCategories { 0x59, 0x6a, 0x74 };
-
 /// The generator that a preset's slot moves, or null.
 SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
     for (const auto& sg : chain.SGCHAIN)
         if (sg->settings.SG_IS_CONNECTED_TO_MASTER && sg->settings.SG_VPG[KELO_VPG_PRESET] == presetSlot) return sg.get();
     return nullptr;
-}
-
-bool isLocked(const Engine_FX_Chain& chain, const SG_Settings& master, int position, const UserLocks& locks) noexcept {
-    const int mode = chain.PresetLockMode, category = master.SG_VPG[KELO_VPG_LOCK];
-    if (mode >= 0 && mode < static_cast<int>(keptCategories.size()))
-        return category >= 0 && category <= 6 && (keptCategories[static_cast<std::size_t>(mode)] >> category & 1u) != 0;
-    return mode == 3 && master.SG_IS_MASTER && position < static_cast<int>(locks.size()) && locks[static_cast<std::size_t>(position)];
 }
 
 }  // namespace
@@ -109,7 +99,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         const SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
         // The colours of the face are the user's, and stay through every preset.
         if (!isHostState && std::string_view(master.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos) continue;
-        if (locks != nullptr && isLocked(chain, master, position, *locks)) continue;
+        if (locks != nullptr && isLockedAgainstPresets(master, position, chain.PresetLockMode, *locks)) continue;
         value.values.applyTo(*control, isHostState || !chain.KEEP_MIDI_LEARN);
     }
 }

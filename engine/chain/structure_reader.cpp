@@ -76,6 +76,7 @@ void Engine_FX_Chain::load_XML_KELO_FX(const juce::XmlElement* allFx) {
     const auto* const window = descend(allFx, { "PGUI" });
     if (window == nullptr) return;
     const KeyReader keys(*window);
+    tree.reset();  // its nodes refer to what is replaced here; the rebuild makes a new one
     ZARN_Lock_WH_Proportion = keys.real("ZARN_Lock_WH_Proportion", "A", 6.5f);
     ZARN_Lock_WH = keys.flag("ZARN_Lock_WH", "B", false);
     ZARN_openGL_currently_edited = keys.integer("ZARN_openGL_currently_edited", "D", 0);

@@ -108,7 +108,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     const CurveReader curve(*sg, bezier, CurveReader::Input::position);
     const float expected = smoothed;
 
-    const float knob = value_in;
+    const float knob = clamp01(settings.SG_GUI_POS_CURRENT_IN);  // may have moved while the effect slept and value_in stood
     const float* positions = &knob;
     int perSample = 0;
     float translated[65];
