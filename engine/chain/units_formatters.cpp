@@ -1,6 +1,7 @@
 #include "engine/chain/units_formatters.h"
 
 #include "engine/dsp/numeric.h"
+#include "engine/modules/color_me.h"
 
 #include <cmath>
 
@@ -9,6 +10,13 @@ namespace {
 
 void appendOption(juce::String& out, float x, std::initializer_list<const char*> options) {
     Label().text(options.begin()[quantize_01(x, static_cast<int>(options.size()))]).appendTo(out);
+}
+
+/// Options as modules list them, one a line.
+void appendOption(juce::String& out, float x, std::string_view lines) {
+    const int count = 1 + static_cast<int>(std::count(lines.begin(), lines.end(), '\n'));
+    for (int i = quantize_01(x, count); i > 0; --i) lines.remove_prefix(lines.find('\n') + 1);
+    Label().text(lines.substr(0, lines.find('\n'))).appendTo(out);
 }
 
 /// The shares of two sources in percent, "=" in the middle. Each share stops at 100.
@@ -78,10 +86,10 @@ void UNIT_getString_MOOGFILTER_FREQ(juce::String& out, float x) {
 }
 
 void UNIT_getString_QV_COLORME_VOWELS(juce::String& out, float x) {
-    appendOption(out, x, { "i", "é", "è", "a", "u", "eu", "œ", "ou", "au", "o" });
+    appendOption(out, x, kqv::pi::colorme::vowelNames);
 }
 void UNIT_getString_QV_COLORME_VOWELS_N_SET(juce::String& out, float x) {
-    appendOption(out, x, { "Set 1", "Set 2", "Set 3" });
+    appendOption(out, x, kqv::pi::colorme::vowelSetNames);
 }
 void UNIT_getString_QV_COLORME_VOWEL_NUM(juce::String& out, float x) {
     appendOption(out, x, { "2 Vow", "3 Vow", "4 Vow" });

@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstring>
 #include <initializer_list>
+#include <string_view>
 
 namespace tovex {
 
@@ -14,9 +15,9 @@ namespace tovex {
 /// thread: they use neither streams, which allocate, nor the translation table, which takes a lock.
 class Label {
 public:
-    Label& text(const char* utf8) noexcept {
-        const std::size_t count = std::min(std::strlen(utf8), static_cast<std::size_t>(bytes + sizeof(bytes) - end));
-        std::memcpy(end, utf8, count);
+    Label& text(std::string_view utf8) noexcept {
+        const std::size_t count = std::min(utf8.size(), static_cast<std::size_t>(bytes + sizeof(bytes) - end));
+        std::memcpy(end, utf8.data(), count);
         end += count;
         return *this;
     }

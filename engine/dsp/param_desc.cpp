@@ -18,14 +18,20 @@ std::string withIndex(std::string labels, int index) {
     return labels;
 }
 
-std::vector<std::string> splitLines(std::string_view list) {
-    std::vector<std::string> lines;
+template <class Use>
+void forEachLine(std::string_view list, Use&& use) {
     for (;;) {
         const std::size_t end = list.find('\n');
-        lines.emplace_back(list.substr(0, end));
-        if (end == std::string_view::npos) return lines;
+        use(list.substr(0, end));
+        if (end == std::string_view::npos) return;
         list.remove_prefix(end + 1);
     }
+}
+
+std::vector<std::string> splitLines(std::string_view list) {
+    std::vector<std::string> lines;
+    forEachLine(list, [&](std::string_view line) { lines.emplace_back(line); });
+    return lines;
 }
 
 std::size_t characterCount(std::string_view text) {
@@ -52,18 +58,18 @@ int nearest(double value) {
 }  // namespace
 
 std::string Tools::print_name_bestfit(std::size_t max_len, const char* list) {
-    std::string best;
+    std::string_view best;  // into the list: value texts are also made on the audio thread
     std::size_t bestLength = 0;
-    for (std::string& label : splitLines(list)) {
+    forEachLine(list, [&](std::string_view label) {
         const std::size_t length = characterCount(label);
-        if (length == 0) continue;
+        if (length == 0) return;
         const bool isBetter = bestLength == 0 || (length > bestLength && length <= max_len) ||
                               (length < bestLength && bestLength > max_len);
-        if (!isBetter) continue;
-        best = std::move(label);
+        if (!isBetter) return;
+        best = label;
         bestLength = length;
-    }
-    return best.substr(0, bytesOfCharacters(best, max_len));
+    });
+    return std::string(best.substr(0, bytesOfCharacters(best, max_len)));
 }
 
 TplBase::TplBase(const char* labels, const char* unit, int index)

@@ -14,13 +14,11 @@ using namespace param;
 enum Parameter { morph, resonance, selectivity, transpose, formantCount, vowelCount, firstVowel };
 constexpr int maxVowels = 4;
 
-constexpr const char* vowelNames = "i\né\nè\na\nu\neu\nœ\nou\nau\no";
-
 constexpr ParamRow vowelType(int number, double initial) {
     return { "Vowel %d type\nV %d type\nV%dT", "", choice(vowelNames), initial, chosenText(), 0, 0.0, number };
 }
 constexpr ParamRow vowelSet(int number) {
-    return { "Vowel %d set\nV %d set\nV%dS", "", choice("Set 1\nSet 2\nSet 3"), 0.0, chosenText(), 0, 0.0, number };
+    return { "Vowel %d set\nV %d set\nV%dS", "", choice(vowelSetNames), 0.0, chosenText(), 0, 0.0, number };
 }
 
 constexpr ParamRow parameters[] = {

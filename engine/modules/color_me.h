@@ -9,6 +9,10 @@
 
 namespace kqv::pi::colorme {
 
+/// The choices of the vowel parameters. Controls that stand for them show the same names.
+inline constexpr const char* vowelNames = "i\né\nè\na\nu\neu\nœ\nou\nau\no";
+inline constexpr const char* vowelSetNames = "Set 1\nSet 2\nSet 3";
+
 class ColorMeDesc final : public ModuleDesc {
 public:
     ColorMeDesc();

@@ -61,6 +61,19 @@ TEST(UnitText, ReadsAsTheMusicianKnowsIt) {
     }
 }
 
+TEST(UnitText, ComesFromTheModuleForItsParameters) {
+    EXPECT_EQ(label(10000, 0.5f), " 50.0 %");            // vowel morphing
+    EXPECT_EQ(label(10001, 1.0f), "40.0 dB");            // a gain loses its plus sign
+    EXPECT_EQ(label(10007, 500000.0f), "Set 3 ");        // beyond the end of a choice list
+    EXPECT_EQ(label(10500, nan), label(10500, 0.0f));    // all-pass distortion
+    EXPECT_EQ(label(10014, 0.5f), "");                   // the module has fourteen
+    char name[512] = "", text[512] = "untouched";
+    EXPECT_EQ(UNIT_get_QV_String_from_Norm(65, 0, 0.5f, name, text), 3);
+    EXPECT_STREQ(name, "Gain");
+    for (int type : { 59, 91 }) EXPECT_EQ(UNIT_get_QV_String_from_Norm(type, 0, 0.5f, nullptr, text), -1);
+    EXPECT_STREQ(text, "untouched");
+}
+
 TEST(UnitText, AnswersAnythingWithoutTakingMemory) {
     juce::String text;
     text.preallocateBytes(1 << 20);
@@ -68,6 +81,7 @@ TEST(UnitText, AnswersAnythingWithoutTakingMemory) {
         for (int unit = -3; unit < ownUnitCount + 3; ++unit)
             for (float x : { -infinite, -3e38f, -1.0f, 0.0f, 0.3f, 1.0f, 3e38f, infinite, nan })
                 for (bool shortForm : { false, true }) UNIT_get_LABEL(shortForm, text, unit, x);
+        for (int unit = 10000; unit < 11000; ++unit) UNIT_get_LABEL(false, text, unit, 0.77f);
         for (int unit : { std::numeric_limits<int>::min(), std::numeric_limits<int>::max(), 9999, 13100, 13199 })
             UNIT_get_LABEL(false, text, unit, nan);
     });

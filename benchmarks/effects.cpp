@@ -1,0 +1,54 @@
+// What each effect costs in its slot: one slice of 64 samples, which at 48 kHz lasts 1333 us.
+#include "tests/support/slot_player.h"
+
+#include <benchmark/benchmark.h>
+
+#include <string>
+
+namespace tovex {
+namespace {
+
+enum class Controls { off, atRest, moving, modulated };
+
+void playSlice(benchmark::State& state, int type, Controls controls) {
+    const FlushToZero flushToZero;
+    test::SlotPlayer player(type);
+    const int onSwitch = player.find(Role::on), dryWet = player.find(Role::dryWet);
+    if (onSwitch >= 0) player.set(onSwitch, controls == Controls::off ? 0.0f : 1.0f);
+    if (dryWet >= 0) player.set(dryWet, 0.7f);  // so that both the effect and the mix have work
+
+    std::minstd_rand random(1);
+    std::uniform_real_distribution<float> noise(-0.5f, 0.5f);
+    float input[64];
+    for (float& x : input) x = noise(random);
+
+    float position = 0.0f;
+    for (auto _ : state) {
+        position = position < 1.0f ? position + 0.001f : 0.0f;
+        for (int i = 0; i < player.size() && controls >= Controls::moving; ++i) {
+            if (i == onSwitch) continue;
+            if (controls == Controls::modulated) player.glide(i, position, 64);
+            else if (i == 0) player.set(i, position);  // one knob, under the mouse
+        }
+        float left[64], right[64];
+        std::copy_n(input, 64, left);
+        std::copy_n(input, 64, right);
+        player.process(left, right, 64);
+        benchmark::DoNotOptimize(left);
+        benchmark::DoNotOptimize(right);
+    }
+}
+
+[[maybe_unused]] const bool registered = [] {
+    constexpr std::pair<const char*, Controls> cases[] = {
+        { "off", Controls::off }, { "at rest", Controls::atRest }, { "moving", Controls::moving }, { "modulated", Controls::modulated }
+    };
+    for (const EffectType& row : effectTypes())
+        if (row.make != nullptr)
+            for (const auto& [name, controls] : cases)
+                benchmark::RegisterBenchmark((std::string("Effect/") + row.name + "/" + name).c_str(), playSlice, row.type, controls);
+    return true;
+}();
+
+}  // namespace
+}  // namespace tovex
