@@ -6,8 +6,10 @@
 #include <cmath>
 #include <vector>
 
+#include "engine/dsp/comb_reverb.h"
 #include "engine/dsp/halfband.h"
 #include "engine/dsp/numeric.h"
+#include "engine/dsp/plate_reverb.h"
 #include "engine/dsp/resampler.h"
 #include "engine/dsp/shaper_bag.h"
 
@@ -170,6 +172,76 @@ void shaperTable(benchmark::State& state) {
     }
 }
 BENCHMARK(shaperTable)->Unit(benchmark::kMicrosecond);
+
+/// Both sides of the room, one sample at a time.
+void combReverbPlain(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    struct Line {
+        explicit Line(int length) : ring(static_cast<std::size_t>(length)) {}
+        float& next() { return ring[index = index + 1 < ring.size() ? index + 1 : 0]; }
+        std::vector<float> ring;
+        std::size_t index = 0;
+        float store = 0.0f;
+    };
+    std::array<std::vector<Line>, 2> combs, allPasses;
+    for (std::size_t side : { 0u, 1u }) {
+        for (int length : { 1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617 })
+            combs[side].emplace_back(length + 23 * static_cast<int>(side));
+        for (int length : { 556, 441, 341, 225 }) allPasses[side].emplace_back(length);
+    }
+    const auto input = noise(sliceLength);
+    std::array<float, sliceLength> output;
+    for (auto _ : state)
+        for (std::size_t side : { 0u, 1u }) {
+            for (std::size_t i = 0; i < sliceLength; ++i) {
+                float sum = 0.0f;
+                for (Line& comb : combs[side]) {
+                    float& cell = comb.next();
+                    sum += cell;
+                    comb.store = comb.store * 0.3f + cell * 0.7f;
+                    cell = input[i] + comb.store * 0.9f;
+                }
+                for (Line& allPass : allPasses[side]) {
+                    float& cell = allPass.next();
+                    const float echo = cell;
+                    cell = sum + echo * 0.5f;
+                    sum = echo - sum;
+                }
+                output[i] = sum;
+            }
+            benchmark::DoNotOptimize(output);
+        }
+}
+BENCHMARK(combReverbPlain)->Unit(benchmark::kMicrosecond);
+
+void combReverb(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    spat::fv::FreeverbCore core;
+    core.set_reverb(0.9f, 0.3f);
+    const auto input = noise(sliceLength);
+    std::array<float, sliceLength> output;
+    for (auto _ : state)
+        for (int side : { 0, 1 }) {
+            core.process_block(side, output.data(), input.data(), sliceLength);
+            benchmark::DoNotOptimize(output);
+        }
+}
+BENCHMARK(combReverb)->Unit(benchmark::kMicrosecond);
+
+void plateReverb(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    spat::ReverbDattorro plate;
+    plate.set_sample_freq(static_cast<double>(state.range(0)));
+    plate.set_pitch_shift(300.0f, true);
+    const auto input = noise(sliceLength);
+    std::array<float, sliceLength> left, right;
+    for (auto _ : state) {
+        plate.process_block(left.data(), right.data(), input.data(), input.data(), sliceLength);
+        benchmark::DoNotOptimize(left);
+        benchmark::DoNotOptimize(right);
+    }
+}
+BENCHMARK(plateReverb)->Unit(benchmark::kMicrosecond)->Arg(48000)->Arg(192000);
 
 }  // namespace
 }  // namespace kqv::dsp

@@ -22,6 +22,21 @@ int DelayLineData::write_block(int pos, const float* src, int nbr_spl) noexcept 
     return (pos + nbr_spl) & get_mask();
 }
 
+void DelayLineData::read_block(float* dst, int pos, int nbr_spl) const noexcept {
+    pos &= get_mask();
+    const int first = std::min(nbr_spl, length - pos);
+    std::copy_n(samples.data() + pos, first, dst);
+    std::copy_n(samples.data(), nbr_spl - first, dst + first);
+}
+
+void DelayLineData::mix_block(float* dst, int pos, int nbr_spl, float gain) const noexcept {
+    pos &= get_mask();
+    const int first = std::min(nbr_spl, length - pos);
+    const float* const src = samples.data();
+    for (int i = 0; i < first; ++i) dst[i] += src[pos + i] * gain;
+    for (int i = first; i < nbr_spl; ++i) dst[i] += src[i - first] * gain;
+}
+
 void DelayLine::updateSize() {
     ring.set_sample_freq(sampleRate);
     ring.set_max_delay_time(maxDelay);

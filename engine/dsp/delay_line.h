@@ -35,6 +35,10 @@ public:
     }
     /// Returns the position after the block. `nbr_spl` is at most the ring's length.
     int write_block(int pos, const float* src, int nbr_spl) noexcept;
+    /// Any position counts, it is wrapped into the ring.
+    void read_block(float* dst, int pos, int nbr_spl) const noexcept;
+    /// Adds the samples times `gain` to `dst`.
+    void mix_block(float* dst, int pos, int nbr_spl, float gain) const noexcept;
 
 private:
     std::vector<float> samples;

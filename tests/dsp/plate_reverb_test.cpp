@@ -1,0 +1,186 @@
+#include "engine/dsp/plate_reverb.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "engine/dsp/numeric.h"
+#include "tests/support/allocations.h"
+#include "tests/support/tone.h"
+
+namespace kqv::dsp::spat {
+namespace {
+
+using namespace tovex::test;
+using Samples = std::vector<float>;
+using Stereo = std::array<Samples, 2>;
+
+constexpr double sampleRates[] = { 44100.0, 48000.0, 96000.0, 192000.0 };
+
+Stereo play(ReverbDattorro& reverb, const Samples& left, const Samples& right, int blockLength = 64) {
+    Stereo out{ Samples(left.size()), Samples(left.size()) };
+    for (std::size_t start = 0; start < left.size(); start += static_cast<std::size_t>(blockLength)) {
+        const int length = std::min(blockLength, static_cast<int>(left.size() - start));
+        reverb.process_block(&out[0][start], &out[1][start], &left[start], &right[start], length);
+    }
+    return out;
+}
+
+TEST(Plate, AnswersAnImpulseAtItsPickUps) {
+    // An impulse on the left enters the second half. Its all-pass filter lets -0.75 through at once, the four behind
+    // the pick-ups 0.7 x 0.7 x 0.5 x 0.5. The first pick-ups lie 121 (right) and 266 (left) samples into the plate at
+    // 29761 Hz.
+    for (double rate : sampleRates) {
+        ReverbDattorro reverb;
+        reverb.set_sample_freq(rate);
+        Samples impulse(static_cast<std::size_t>(rate / 50)), silence(impulse.size());
+        impulse[0] = 1.0f;
+        const Stereo out = play(reverb, impulse, silence);
+        const auto first = [](const Samples& samples) {
+            return std::find_if(samples.begin(), samples.end(), [](float x) { return std::abs(x) > 1e-6f; });
+        };
+        EXPECT_EQ(first(out[0]) - out[0].begin(), std::lround(266 * rate / 29761)) << rate;
+        EXPECT_EQ(first(out[1]) - out[1].begin(), std::lround(121 * rate / 29761)) << rate;
+        EXPECT_NEAR(*first(out[0]), -0.75 * 0.1225, 1e-6) << rate;
+        EXPECT_NEAR(*first(out[1]), 0.75 * 0.1225, 1e-6) << rate;
+    }
+}
+
+TEST(Plate, SoundsTheSameInBlocksOfAnySize) {
+    const Samples left = sine(440, 48000, 48000), right = sine(1234, 48000, 48000);
+    ReverbDattorro whole, split;
+    whole.set_sample_freq(48000);
+    split.set_sample_freq(48000);
+    const Stereo expected = play(whole, left, right, 1000), out = play(split, left, right, 7);
+    for (int i : { 0, 1 })
+        EXPECT_THAT(out[static_cast<std::size_t>(i)],
+                    testing::Pointwise(testing::FloatNear(1e-5f), expected[static_cast<std::size_t>(i)]));
+}
+
+double tailDb(const Stereo& sound) {
+    return 10 * std::log10(std::pow(10, rmsDb(sound[0]) / 10) + std::pow(10, rmsDb(sound[1]) / 10));
+}
+
+TEST(Plate, DecaysAsToldOrKeepsItsTail) {
+    for (double rate : sampleRates) {
+        ReverbDattorro reverb;
+        reverb.set_sample_freq(rate);
+        reverb.set_decay(0.8f);
+        const auto second = static_cast<std::size_t>(rate);
+        Samples tone = sine(500, rate, static_cast<int>(second));
+        const Samples silence(second);
+        play(reverb, tone, tone);
+        // A round through both halves takes 0.726 s (21589 samples at 29761 Hz) and passes four times 0.8.
+        const double early = tailDb(play(reverb, silence, silence)), late = tailDb(play(reverb, silence, silence));
+        EXPECT_NEAR(late - early, 4 * toDb(0.8) / 0.726, 2.0) << rate;
+
+        reverb.set_freeze(true);
+        const double frozen = tailDb(play(reverb, tone, tone));
+        for (int i = 0; i < 10; ++i) play(reverb, tone, tone);
+        EXPECT_NEAR(tailDb(play(reverb, silence, silence)), frozen, 3.0) << rate;
+        reverb.flush_tank();
+        EXPECT_EQ(tailDb(play(reverb, silence, silence)), -200 + toDb(std::sqrt(2.0))) << rate;
+    }
+}
+
+TEST(Plate, FiltersItsOutputBetweenTwoCorners) {
+    // The filter stands behind everything else, so the sound with and without it differs by its own curve: a high-pass
+    // and a low-pass of first order.
+    const double rate = 48000;
+    const auto level = [rate](double hz, float low, float high) {
+        ReverbDattorro reverb;
+        reverb.set_sample_freq(rate);
+        reverb.set_input_filter(low, high);
+        const Samples tone = sine(hz, rate, 1 << 17);
+        return levelDb(std::span(play(reverb, tone, tone)[0]).subspan(1 << 16), hz, rate);
+    };
+    const auto gain = [rate](double hz, double corner) {
+        return std::tan(std::numbers::pi * hz / rate) / std::tan(std::numbers::pi * corner / rate);
+    };
+    for (double hz : { 100.0, 500.0, 3000.0, 9000.0 }) {
+        const std::complex<double> i(0, 1), overLow = i * gain(hz, 400), overHigh = i * gain(hz, 4000);
+        const double band = std::abs(overLow / (1.0 + overLow) / (1.0 + overHigh));
+        const double gap = std::abs(overHigh / (1.0 + overHigh) + 1.0 / (1.0 + overLow));
+        EXPECT_NEAR(level(hz, 400, 4000) - level(hz, 0, 0), toDb(band), 0.15) << hz;
+        EXPECT_NEAR(level(hz, 4000, 400) - level(hz, 0, 0), toDb(gap), 0.15) << hz;
+    }
+}
+
+TEST(Plate, TransposesWhatRunsRound) {
+    // A short 400 Hz tone, heard when it has been round the loop once or twice: loudest near 400 Hz and near 800 Hz.
+    const auto tail = [](float cents, bool isSpread) {
+        ReverbDattorro reverb;
+        reverb.set_sample_freq(48000);
+        reverb.set_decay(0.9f);
+        reverb.set_pitch_shift(cents, isSpread);
+        Samples tone = sine(400, 48000, 9600);
+        tone.resize(76800);
+        const Stereo out = play(reverb, tone, tone);
+        std::array<double, 2> levels{ -200, -200 };
+        for (int octave : { 0, 1 })
+            for (double detune = 0.96; detune < 1.04; detune += 0.01) {
+                double& level = levels[static_cast<std::size_t>(octave)];
+                level =
+                    std::max(level, levelDb(std::span(out[0]).subspan(67200), std::ldexp(400 * detune, octave), 48000));
+            }
+        return levels;
+    };
+    const auto plain = tail(0, false);
+    for (bool isSpread : { false, true }) {
+        const auto shifted = tail(1200, isSpread);
+        EXPECT_LT(shifted[0], plain[0] - 8) << isSpread;
+        EXPECT_GT(shifted[1], plain[1] + 25) << isSpread;
+    }
+}
+
+TEST(Plate, StaysFiniteAndOffTheHeapWhateverMoves) {
+    std::mt19937 random(5);
+    std::uniform_real_distribution<float> share(0.0f, 1.0f);
+    for (double rate : sampleRates) {
+        ReverbDattorro reverb;
+        reverb.set_sample_freq(rate);
+        Samples left(64), right(64);
+        float loudest = 0.0f;
+        const auto allocations = tovex::allocationsIn([&] {
+            for (int block = 0; block < 20000; ++block) {
+                for (std::size_t i = 0; i < 64; ++i) {
+                    left[i] = 2 * share(random) - 1;
+                    right[i] = 2 * share(random) - 1;
+                }
+                switch (random() % 100) {
+                    case 0:
+                        reverb.set_decay(0.98f * share(random));
+                        break;
+                    case 1:
+                        reverb.set_room_size(1.0f / 256 + 4 * std::pow(share(random), 4.0f));
+                        break;
+                    case 2:
+                        reverb.set_pitch_shift(2400 * share(random) - 1200, random() % 2 == 0);
+                        break;
+                    case 3:
+                        reverb.set_input_diffusion(share(random));
+                        break;
+                    case 4:
+                        reverb.set_tank_diffusion(share(random));
+                        break;
+                    case 5:
+                        reverb.set_input_filter(40000 * share(random), 40000 * share(random));
+                        break;
+                    case 6:
+                        reverb.set_tank_filter(40000 * share(random), 40000 * share(random));
+                        break;
+                }
+                reverb.process_block(left.data(), right.data(), left.data(), right.data(),
+                                     1 + static_cast<int>(random() % 64));
+                for (const Samples* samples : { &left, &right })
+                    for (float x : *samples) loudest = std::max(loudest, std::isfinite(x) ? std::abs(x) : 1e9f);
+            }
+        });
+        EXPECT_LT(loudest, 50.0f) << rate;
+        EXPECT_EQ(allocations, 0) << rate;
+    }
+}
+
+}  // namespace
+}  // namespace kqv::dsp::spat
