@@ -1,6 +1,8 @@
 // What the host talks to: buses, blocks, state.
 #pragma once
 
+#include "engine/chain/engine_fx_chain.h"
+
 #include <juce_audio_processors/juce_audio_processors.h>
 
 namespace tovex {
@@ -16,7 +18,7 @@ public:
     double getTailLengthSeconds() const override { return 0.0; }
 
     bool isBusesLayoutSupported(const BusesLayout& layouts) const override;
-    void prepareToPlay(double, int) override {}
+    void prepareToPlay(double sampleRate, int blockSize) override;
     void releaseResources() override {}
     void processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
 
@@ -31,6 +33,15 @@ public:
 
     void getStateInformation(juce::MemoryBlock&) override {}
     void setStateInformation(const void*, int) override {}
+
+    Engine_FX_Chain& chain() noexcept { return fx_chain; }
+
+private:
+    fast_Bezier bezier_table;
+    Engine_FX_Chain fx_chain { &bezier_table };
+    TempoMemory tempo;
+    bool TransportSyncFlag = false;
+    float sync_offset = 0.5f;
 };
 
 }  // namespace tovex
