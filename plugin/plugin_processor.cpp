@@ -1,21 +1,70 @@
 #include "plugin/plugin_processor.h"
 
+#include "engine/chain/midi_map.h"
+#include "engine/dsp/files.h"
+#include "engine/dsp/numeric.h"
+#include "engine/dsp/paths.h"
+#include "engine/dsp/text.h"
+#include "engine/dsp/xml.h"
+#include "plugin/commands.h"
+#include "plugin/factory_presets.h"
+#include "plugin/preferences.h"
 #include "resources/embedded.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace tovex {
+namespace {
+
+constexpr double lowestRate = 44100.0;
+constexpr int commandCapacity = 16384;  // both rings full, and a block's worth of reports
+
+/// The maps that the user keeps for sounds without one of their own.
+juce::File defaultMidiMapFile() { return Paths::get(Folder::preferences).getChildFile("defaultusermidimapping.dat"); }
+bool usesDefaultMidiMap() { return Paths::get(Folder::preferences).getChildFile("midiauto.txt").existsAsFile(); }
+
+std::optional<std::vector<MIDIMAP_Structure>> readDefaultMidiMap() {
+    return usesDefaultMidiMap() ? loadMIDIMappingFromFile(defaultMidiMapFile()) : std::nullopt;
+}
+
+
+}  // namespace
+
+// ------------------------------------------------------------------------------------------------ start and end
 
 KELOAudioProcessor::KELOAudioProcessor()
     : AudioProcessor(BusesProperties()
                          .withInput("Input", juce::AudioChannelSet::stereo(), true)
                          .withOutput("Output", juce::AudioChannelSet::stereo(), true)) {
-    fx_chain.prepareToPlay(44100.0, 0);
-    fx_chain.load_XML_KELO_FX(embedded::structure()->getFirstChildElement());
+    for (auto* const list : { &engine_posts_in, &engine_posts_out, &engine_posts_done }) list->reserve(commandCapacity);
+    missedMidi.ensureSize(8192);
+    usePool(&command_pool);
+    fx_chain.usePool(&command_pool);
+    pref_use_PRESETCH2 = readPreference(Preference::midiPresets);
+    pref_fastanimation = readPreference(Preference::fastAnimation);
+
+    fx_chain.prepareToPlay(lowestRate, 0);
+    if (const auto structure = embedded::structure()) fx_chain.load_XML_KELO_FX(structure->getFirstChildElement());
     fx_chain.Rebuild_FX_and_send_to_GUI(false);
+
+    for (const auto folder : { Folder::updates, Folder::shapesLfo, Folder::gridEditor, Folder::trainingData }) Paths::get(folder);
+    installFactoryPresets();
+
     fx_chain.HOST_PARAM_create_vector();
-    for (const auto& parameter : fx_chain.HOST_PARAMS) addParameter(parameter->unclaimed.release());
+    for (const auto& control : fx_chain.HOST_PARAMS) {
+        addParameter(control->unclaimed.release());
+        if (control->HP_IS_CHOICE && juce::String(control->HP_NAME).equalsIgnoreCase("Note")) noteControl = control.get();
+        control->HP_LAST_VALUE = -1.0f;  // so that the first block takes every control over, one that stands at 0 too
+    }
+    update_midiauto(false);
+    readPreset(Paths::get(Folder::presets).getChildFile("INIT.txt"))->applyTo(fx_chain);
+    fx_chain.HOST_PARAM_notify_host();
+    ACTIVATOR_STORE_ALL_TEXTS();
+    startTimerHz(20);
 }
 
-void KELOAudioProcessor::prepareToPlay(double sampleRate, int blockSize) { fx_chain.prepareToPlay(sampleRate, blockSize); }
+KELOAudioProcessor::~KELOAudioProcessor() { stopTimer(); }
 
 bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) const {
     const auto in = layouts.getMainInputChannelSet(), out = layouts.getMainOutputChannelSet();
@@ -23,42 +72,213 @@ bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) cons
     return (in == mono && (out == mono || out == stereo)) || (in == stereo && out == stereo);
 }
 
-void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
-    const FlushToZero flushing;
-    if (getTotalNumInputChannels() == 1 && getTotalNumOutputChannels() == 2)
-        buffer.copyFrom(1, 0, buffer, 0, 0, buffer.getNumSamples());
-    TransportInfo info;
-    if (auto* const playHead = getPlayHead())
-        if (const auto position = playHead->getPosition()) {
-            info.bpm = tempo.usable(position->getBpm().orFallback(0.0));
-            info.ppq = position->getPpqPosition().orFallback(0.0);
-            info.seconds = position->getTimeInSeconds().orFallback(0.0);
-            info.isPlaying = position->getIsPlaying();
+juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() { return new juce::GenericAudioProcessorEditor(*this); }
+
+void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
+    setLatencySamples(0);
+    const EngineGate::Visit visit(gate);
+    sample_rate = std::max(lowestRate, hostRate);
+    max_block_size = largestBlock;
+    fx_chain.prepareToPlay(sample_rate, 0);
+    fx_chain.set_PREFERENCES_Compute_Waveforms(true);
+    transport.prepare(sample_rate);
+    preset_change.prepare(sample_rate);
+    bridge.prepare(sample_rate);
+    resync_pending = true;
+    last_process_ms = juce::Time::getMillisecondCounter();
+}
+
+/// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.
+void KELOAudioProcessor::timerCallback() { fx_chain.HOST_PARAM_notify_host(); }
+
+// ------------------------------------------------------------------------------------------------ the host's project
+
+void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
+    constexpr int longestRead = 2000;  // ms
+    std::unique_ptr<PresetLoad> finished;
+    std::optional<PresetSnapshot> snapshot;
+    int height = 0;
+    for (int waited = 0; !snapshot; ++waited) {
+        {
+            const EngineGate::Visit visit(gate);
+            // A preset that is fading in is what the user has chosen: the project gets it whole, or waits for its file.
+            if (!preset_change.isWaiting() || waited >= longestRead) {
+                finished = preset_change.finish(fx_chain);
+                if (finished != nullptr) bridge.cut();
+                fx_chain.HOST_PARAM_update_from_host(false, false);  // moved while no audio ran
+                snapshot.emplace(fx_chain);
+                height = gui_height;
+                break;
+            }
         }
-    fx_chain.HOST_PARAM_update_from_host(false, info.isPlaying);
-    for (int start = 0; start < buffer.getNumSamples(); start += maxSliceSamples) {
-        float dryLeft[maxSliceSamples], dryRight[maxSliceSamples];
-        int triggers[67] = {};
-        SliceAudio slice;
-        slice.n = std::min(maxSliceSamples, buffer.getNumSamples() - start);
-        slice.slice_start = start;
-        slice.left = buffer.getWritePointer(0, start);
-        slice.right = buffer.getWritePointer(buffer.getNumChannels() > 1 ? 1 : 0, start);
-        std::copy_n(slice.left, slice.n, dryLeft);
-        std::copy_n(slice.right, slice.n, dryRight);
-        slice.dry_left = dryLeft;
-        slice.dry_right = dryRight;
-        slice.grid_trigger_record = triggers;
-        slice.info = &info;
-        slice.transport_sync = &TransportSyncFlag;
-        slice.sync_offset = &sync_offset;
-        slice.midi = &midi;
-        fx_chain.process(slice, false, 0.5f);
-        info.ppq += slice.n / getSampleRate() * info.bpm / 60.0;
-        info.seconds += slice.n / getSampleRate();
+        juce::Thread::sleep(1);
+    }
+    juce::XmlElement root("PRESET");
+    snapshot->writeTo(root, height, true);
+    destination = xmlToBinary(root);
+}
+
+void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
+    const auto root = bytes > 0 ? xmlFromBinary(data, static_cast<std::size_t>(bytes)) : nullptr;
+    if (root == nullptr || checkPreset(*root) != PresetError::none) return;
+    const auto midiMap = readDefaultMidiMap();
+    std::vector<PresetControl> controls;
+    {
+        const EngineGate::Visit visit(gate);
+        controls = presetControls(fx_chain);
+    }
+    PreparedPreset preset(*root->getFirstChildElement(), controls, true);
+    std::unique_ptr<PresetLoad> cancelled;
+    {
+        const EngineGate::Visit visit(gate);
+        cancelled = preset_change.cancel();
+        preset.applyTo(fx_chain, nullptr);
+        fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
+        if (std::exchange(fx_chain.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.GUI_HEIGHT;
+        post_541_pending = true;
+        bridge.cut();
+    }
+    fx_chain.HOST_PARAM_notify_host();
+}
+
+// ------------------------------------------------------------------------------------------------ presets
+
+std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::File& file) {
+    const auto document = readPresetFile(file);
+    if (document.root != nullptr) return readPreset(*document.root);
+    auto load = std::make_unique<PresetLoad>();
+    load->error = document.error;
+    return load;
+}
+
+std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::XmlElement& root) {
+    auto load = std::make_unique<PresetLoad>();
+    load->error = checkPreset(root);
+    if (load->error != PresetError::none) return load;
+    std::vector<PresetControl> controls;
+    {
+        const EngineGate::Visit visit(gate);
+        controls = presetControls(fx_chain);
+    }
+    load->preset = std::make_unique<PreparedPreset>(*root.getFirstChildElement(), controls, false);
+    load->locks = _ZARN_get_all_lock_user();
+    load->defaultMidiMap = readDefaultMidiMap();
+    return load;
+}
+
+void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> load) {
+    std::unique_ptr<PresetLoad> spent;
+    const EngineGate::Visit visit(gate);
+    if (load->error == PresetError::none) {
+        spent = preset_change.deliver(request, std::move(load));
+    } else {
+        post({ .code = static_cast<int>(load->error) });
+        spent = preset_change.cancel();
     }
 }
 
-juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() { return new juce::GenericAudioProcessorEditor(*this); }
+void KELOAudioProcessor::savePreset(const PresetSave& save) {
+    std::optional<PresetSnapshot> snapshot;
+    juce::String product;
+    {
+        const EngineGate::Visit visit(gate);
+        constexpr std::size_t gridMark = 20;  // a saved shape is a plain one, however it was made
+        for (const auto& generator : fx_chain.SGCHAIN)
+            for (KELO_SHAPE_Store& shape : generator->SG_LFO_SHAPE) shape.eS[gridMark] = 0;
+        snapshot.emplace(fx_chain);
+        product = juce::String::fromUTF8(fx_chain.TEMP_DEV_NAME_FOR_PRESET);
+    }
+    juce::XmlElement root("PRESET");
+    snapshot->writeTo(root, 0, false);
+    const auto name = save.file.getFileNameWithoutExtension(), shownName = save.prefix + name;
+    if (save.prefix.isNotEmpty()) save.file.getParentDirectory().createDirectory();
+    const bool isSaved = replaceFile(save.file, writePresetText(root, product, shownName, name, { 'A', save.isUsers, save.isFavourite }));
+    if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
+
+    constexpr int saved = 509, addToBrowser = 510, failed = 538;
+    const EngineGate::Visit visit(gate);
+    if (!isSaved) return post({ .code = failed });
+    if (save.isQuiet) return;
+    post({ .code = saved, .text = CommandText(shownName.toRawUTF8()) });
+    post({ .code = addToBrowser, .text = CommandText(save.file.getFullPathName().toRawUTF8()) });
+}
+
+void KELOAudioProcessor::ACTIVATOR_STORE_ALL_TEXTS() {
+    auto found = findMidiPresets(Paths::get(Folder::presets));
+    const EngineGate::Visit visit(gate);
+    midiPresetCalls = MidiPresetCalls(found);
+    midi_presets.swap(found);
+}
+
+void KELOAudioProcessor::callMidiPreset(int slot) {
+    juce::File file;
+    {
+        const EngineGate::Visit visit(gate);
+        if (static_cast<std::size_t>(slot) >= midi_presets.size()) return;
+        file = midi_presets[static_cast<std::size_t>(slot)].file;
+    }
+    const auto load = readPreset(file);
+    const auto name = file.getFileNameWithoutExtension();
+    constexpr int selectInBrowser = 513;
+    const EngineGate::Visit visit(gate);
+    if (load->error != PresetError::none) return post({ .code = static_cast<int>(load->error) });
+    load->applyTo(fx_chain);
+    kqv::toolbox::txt::utf8::strncpy_0(fx_chain.PRESET_NAME, name.toRawUTF8(), sizeof fx_chain.PRESET_NAME);
+    post({ .code = selectInBrowser, .text = CommandText(name.toRawUTF8()) });
+    bridge.cut();
+}
+
+// ------------------------------------------------------------------------------------------------ preferences
+
+bool KELOAudioProcessor::get_ZARN_Preference(int index) const { return readPreference(index); }
+
+void KELOAudioProcessor::set_ZARN_Preference(int index, bool on, const char* text) {
+    if (index < 0 || index >= Preference::count) return;
+    on = writePreference(index, on, juce::String::fromUTF8(text != nullptr ? text : ""));
+    if (index == Preference::midiPresets) pref_use_PRESETCH2 = on;
+    if (index == Preference::fastAnimation) pref_fastanimation = on;
+    constexpr int preferenceChanged = 576;
+    const EngineGate::Visit visit(gate);
+    if (index == Preference::waveforms) fx_chain.set_PREFERENCES_Compute_Waveforms(on);
+    post({ .code = preferenceChanged, .ints = { index, on ? 1 : 0 } });
+}
+
+void KELOAudioProcessor::update_midiauto(bool save) {
+    const bool isOn = usesDefaultMidiMap();
+    if (isOn && save) {
+        std::vector<MIDIMAP_Structure> map;
+        {
+            const EngineGate::Visit visit(gate);
+            map = fx_chain.MIDIMAP_create_vector();
+        }
+        (void) saveMIDIMappingToFile(map, defaultMidiMapFile());
+    }
+    const auto map = readDefaultMidiMap();
+    const EngineGate::Visit visit(gate);
+    fx_chain.set_MIDIAUTO_ON(isOn, map ? &*map : nullptr);
+}
+
+// ------------------------------------------------------------------------------------------------ the service thread
+
+void KELOAudioProcessor::serve() {
+    std::unique_ptr<PresetLoad> spent;
+    while (spentLoads.pop(spent)) spent.reset();
+    CommandRecord command;
+    while (commandsForService.pop(command)) {
+        const CommandRow* const row = findCommand(command->code);
+        if (command->pending && row != nullptr && row->where == CommandRow::service) row->run(*this, *command);
+        command.reset();
+    }
+    for (int slot = 0; presetCalls.pop(slot);) {
+        callMidiPreset(slot);
+        openPresetCalls.fetch_sub(1, std::memory_order_release);
+    }
+}
+
+void KELOAudioProcessor::release(std::unique_ptr<PresetLoad> load) noexcept {
+    if (load == nullptr) return;
+    if (!spentLoads.push(load)) load.release();  // sixty-four in a block cannot happen; a leak is better than a stall
+    service.wake();
+}
 
 }  // namespace tovex

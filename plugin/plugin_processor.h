@@ -1,15 +1,37 @@
-// What the host talks to: buses, blocks, state.
+// What the host talks to: buses, blocks, state. It owns the engine and lets one thread at a time into it.
+//
+// Threads: [audio] during a block, inside the gate. [gate] any other thread that has entered. [outside] everything else.
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
+#include "plugin/command_channel.h"
+#include "plugin/engine_gate.h"
+#include "plugin/midi_presets.h"
+#include "plugin/output_bridge.h"
+#include "plugin/preset_change.h"
+#include "plugin/service_thread.h"
+#include "plugin/transport_follower.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
 namespace tovex {
 
-class KELOAudioProcessor : public juce::AudioProcessor {
+/// One line of the preset browser.
+struct PresetInfo {
+    juce::String name, rank, path;
+};
+
+struct PresetSave {
+    juce::File file;
+    juce::String prefix;  // in front of the name that the browser shows
+    bool isUsers = false, isFavourite = false;
+    bool isQuiet = false;  // no report of a success
+};
+
+class KELOAudioProcessor : public juce::AudioProcessor, public POST_COMMAND, private juce::Timer {
 public:
     KELOAudioProcessor();
+    ~KELOAudioProcessor() override;
 
     const juce::String getName() const override { return "ZARN Tovex"; }
     bool acceptsMidi() const override { return true; }
@@ -18,9 +40,10 @@ public:
     double getTailLengthSeconds() const override { return 0.0; }
 
     bool isBusesLayoutSupported(const BusesLayout& layouts) const override;
-    void prepareToPlay(double sampleRate, int blockSize) override;
+    void prepareToPlay(double hostRate, int largestBlock) override;
     void releaseResources() override {}
     void processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
+    void processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
 
     bool hasEditor() const override { return true; }
     juce::AudioProcessorEditor* createEditor() override;
@@ -31,17 +54,96 @@ public:
     const juce::String getProgramName(int) override { return {}; }
     void changeProgramName(int, const juce::String&) override {}
 
-    void getStateInformation(juce::MemoryBlock&) override {}
-    void setStateInformation(const void*, int) override {}
+    void getStateInformation(juce::MemoryBlock& destination) override;
+    void setStateInformation(const void* data, int bytes) override;
 
-    Engine_FX_Chain& chain() noexcept { return fx_chain; }
+    // --- Presets
+    std::unique_ptr<PresetLoad> readPreset(const juce::File& file);                     // [outside]
+    std::unique_ptr<PresetLoad> readPreset(const juce::XmlElement& root);               // [outside]
+    void deliverPreset(int request, std::unique_ptr<PresetLoad> load);                  // [outside] for a change that has begun
+    void savePreset(const PresetSave& save);                                            // [outside]
+    void ACTIVATOR_STORE_ALL_TEXTS();                                                   // [outside] finds the presets that MIDI calls
+
+    // --- Preferences
+    bool get_ZARN_Preference(int index) const;                           // [outside]
+    void set_ZARN_Preference(int index, bool on, const char* text);      // [outside]
+    /// Whether the user's default MIDI map is in use; `save` makes the present map the default one.
+    void update_midiauto(bool save);                                     // [outside]
+
+    // --- The command channel
+    void COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept;  // [audio]
+    void reportMidiMap() noexcept;                                                  // [audio]
+
+    CommandRing ring_engine_to_gui, ring_gui_to_engine;  // the editor's ends belong to the message thread
+    std::atomic<bool> editor_alive { false };            // written by the editor
+    EngineGate gate;
+
+    // ===== State, used inside the gate =====
+
+    fast_Bezier bezier_table;
+    CommandPool command_pool { 4096 };  // outlives every record
+    Engine_FX_Chain fx_chain { &bezier_table };
+    PresetChange preset_change;
+    std::vector<PresetInfo> preset_list_cache;
+    bool midi_learn_mode = false;
+    int gui_height = 0;  // 0 = not known yet
 
 private:
-    fast_Bezier bezier_table;
-    Engine_FX_Chain fx_chain { &bezier_table };
+    struct Block;  // one block of the host, channel by channel
+
+    void timerCallback() override;
+    void serve();  // [outside] the service thread's work
+    void callMidiPreset(int slot);
+
+    void runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
+    void takeNotes(const juce::MidiBuffer& midi) noexcept;
+    void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start, int samples) noexcept;
+    void runChain(SliceAudio& slice, const TransportInfo& position) noexcept;
+    void reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples, bool isStopped) noexcept;
+    void Update_Knobs_in_SG_CHAIN() noexcept;
+    void noticeEditor() noexcept;
+    void dispatch() noexcept;
+    void release(std::unique_ptr<PresetLoad> load) noexcept;
+
+    // Time
+    double sample_rate = 44100.0;
+    int max_block_size = 256;
+    std::uint32_t last_process_ms = 0;
+    bool resync_pending = true;
     TempoMemory tempo;
-    bool TransportSyncFlag = false;
-    float sync_offset = 0.5f;
+    TransportFollower transport;
+    bool TransportSyncFlag = false;  // follow the host's transport; the chain writes it
+    float sync_offset = 0.5f;        // the chain writes it
+    std::uint32_t knob_pulse_ms = 0;
+
+    // Sound
+    OutputBridge bridge;
+    bool wasPassedThrough = false;  // the last block was the input itself
+    float transport_fade = 0.0f;    // 0 = stopped, the input passes
+    float start_fade = 0.0f;
+    double input_meter_ms = 0.0, output_meter_ms = 0.0;
+
+    // MIDI
+    juce::MidiBuffer missedMidi;     // of blocks that found the gate shut
+    float note_value = 0.5f, note_velocity = 0.0f;
+    KELO_HOST_PARAM* noteControl = nullptr;  // a keyboard plays it
+    MidiPresetCalls midiPresetCalls;
+    std::vector<MidiPresetSlot> midi_presets;  // [service thread]
+
+    // Preferences that the engine itself acts on
+    std::atomic<bool> pref_use_PRESETCH2 { false }, pref_fastanimation { true };
+
+    // The channel's own lists: their room is taken at the start
+    std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;
+    bool editor_was_open = false;
+    bool post_541_pending = true;
+
+    // To the service thread
+    CommandRing commandsForService;
+    SpscRing<int, 256> presetCalls;
+    std::atomic<int> openPresetCalls { 0 };  // a bounce waits for them
+    SpscRing<std::unique_ptr<PresetLoad>, 64> spentLoads;
+    ServiceThread service { [this] { serve(); } };  // last: it starts at once and uses everything above
 };
 
 }  // namespace tovex

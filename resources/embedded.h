@@ -2,6 +2,8 @@
 #pragma once
 
 #include <memory>
+#include <string_view>
+#include <vector>
 
 namespace juce { class XmlElement; }
 
@@ -9,5 +11,8 @@ namespace tovex::embedded {
 
 /// The structure definition, parsed; root "QFX".
 std::unique_ptr<juce::XmlElement> structure();
+
+/// The factory presets as complete preset files, INIT first.
+std::vector<std::string_view> factoryPresets();
 
 }  // namespace tovex::embedded

@@ -124,6 +124,9 @@ void Engine_FX_Chain::attach_copies(COMMAND_POST& report) const {
     if (sg == nullptr) return;
     if (report.code == GUI_POST_CODE::morphedShape)
         report.payload = CommandPayload(sg->get_Current_Morph_Mix());
+    if (report.wantsCurve)
+        report.payload = CommandPayload(std::make_unique<KELO_SHAPE_Store>(sg->display_shape ? *sg->display_shape : sg->SG_LFO_SHAPE_MORPHED));
+    if (report.wantsTrail) report.extra = CommandPayload(std::make_unique<FFX_TRAIL_Struct>(trailOf(sg->settings, SGC_GUI_RECORD.playing)));
     if (report.code != GUI_POST_CODE::slotDisplay) return;
     auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(SGC_GUI_RECORD);
     display->slot_value = sg->settings.SGC_GUI_CURRENT_IN;

@@ -68,6 +68,7 @@ public:
     }
     const char* c_str() const noexcept { return longText != nullptr ? longText.get() : inlineText; }
     bool isEmpty() const noexcept { return c_str()[0] == 0; }
+    bool ownsMemory() const noexcept { return longText != nullptr; }
 
 private:
     char inlineText[128] = {};
@@ -81,8 +82,11 @@ struct COMMAND_POST {
     SG_ID target { -1, -1, -1, -1 };
     float values[4] = {};
     int ints[4] = {};
+    bool wantsCurve = false, wantsTrail = false;  // the editor's side attaches the copies, see Engine_FX_Chain::attach_copies
     CommandPayload payload {}, extra {};
     CommandText text {};
+
+    bool ownsMemory() const noexcept { return payload || extra || text.ownsMemory(); }
 };
 
 inline constexpr int firstCommandCode = 502, lastCommandCode = 1089;

@@ -7,6 +7,7 @@ struct GUI_POST_CODE {
     enum {
         windowProportion = 507,
         elementList = 514,
+        elementUpdate = 516,
         valueText = 523,
         presetLoaded = 525,     // switches that hide and show other controls may have moved
         theme = 539,

@@ -1,5 +1,6 @@
 #include "engine/chain/preset.h"
 
+#include "engine/chain/preset_locks.h"
 #include "engine/dsp/files.h"
 #include "engine/dsp/paths.h"
 #include "engine/dsp/text.h"

@@ -14,7 +14,7 @@ class SpscRing {
     static_assert(capacity > 0 && (capacity & (capacity - 1)) == 0);
 
 public:
-    bool push(Item item) noexcept {  // [writer] false when full; the item is then lost to the caller's copy alone
+    bool push(Item& item) noexcept {  // [writer] takes the item; false when full, and the caller still has it
         const std::uint64_t written = writeCount.load(std::memory_order_relaxed);
         if (written - readCount.load(std::memory_order_acquire) == capacity) return false;
         slots[written & (capacity - 1)] = std::move(item);

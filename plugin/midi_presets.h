@@ -1,0 +1,30 @@
+// Presets that a key or a program change on MIDI channel 2 calls. Their files are named "=C5 Lead.txt" or "=12 Pad.txt".
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace tovex {
+
+struct MidiPresetSlot {
+    int note = -1, program = -1;  // 0..127, -1 = none
+    juce::File file;
+};
+
+inline constexpr int maxMidiPresets = 64;
+
+/// In the order of the search; the first 64.
+std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder);
+
+/// What calls each slot, as the audio thread reads it.
+struct MidiPresetCalls {
+    MidiPresetCalls() { notes.fill(-1), programs.fill(-1); }
+    explicit MidiPresetCalls(const std::vector<MidiPresetSlot>& slots);
+
+    std::array<std::int16_t, maxMidiPresets> notes, programs;
+};
+
+}  // namespace tovex

@@ -1,0 +1,58 @@
+#include "plugin/preset_change.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace tovex {
+
+void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
+    if (preset == nullptr) return;
+    chain.HOST_PARAM_init_all_values_before_preset_Load(locks);
+    preset->applyTo(chain, &locks);
+    chain.HOST_PARAM_update_all_values_after_preset_Load(false, defaultMidiMap ? &*defaultMidiMap : nullptr);
+}
+
+void PresetChange::prepare(double sampleRate) noexcept {
+    rate = sampleRate;
+    gainStep = static_cast<float>(1.0 / (fadeSeconds * sampleRate));
+}
+
+int PresetChange::begin() noexcept {
+    isPending = mustClear = true;
+    silentSamples = static_cast<int>(silenceSeconds * rate);
+    return ++requests;
+}
+
+std::unique_ptr<PresetLoad> PresetChange::deliver(int request, std::unique_ptr<PresetLoad> load) noexcept {
+    if (!isPending || request != requests) return load;
+    return std::exchange(next, std::move(load));
+}
+
+std::unique_ptr<PresetLoad> PresetChange::process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept {
+    if (!isPending && gain >= 1.0f) return nullptr;
+    const bool wasSilent = gain <= 0.0f;
+    const float step = isPending ? -gainStep : gainStep;
+    for (int i = 0; i < samples; ++i) {
+        left[i] *= gain;
+        right[i] *= gain;
+        gain = std::clamp(gain + step, 0.0f, 1.0f);
+    }
+    if (!isPending || gain > 0.0f) return nullptr;
+    if (wasSilent && std::exchange(mustClear, false)) chain.Clear_Buffer_After_Load_Preset();
+    silentSamples = std::max(0, silentSamples - samples);
+    return silentSamples == 0 && next != nullptr ? finish(chain) : nullptr;
+}
+
+std::unique_ptr<PresetLoad> PresetChange::finish(Engine_FX_Chain& chain) noexcept {
+    if (next == nullptr) return nullptr;
+    isPending = false;
+    next->applyTo(chain);
+    return std::move(next);
+}
+
+std::unique_ptr<PresetLoad> PresetChange::cancel() noexcept {
+    isPending = false;
+    return std::move(next);
+}
+
+}  // namespace tovex

@@ -1,0 +1,49 @@
+// A preset chosen while the sound runs: the old sound fades out, its echoes are silenced, and the new one fades in.
+#pragma once
+
+#include "engine/chain/preset.h"
+#include "engine/chain/preset_file.h"
+
+#include <memory>
+#include <optional>
+
+namespace tovex {
+
+/// A preset with all that applying it needs, read outside. What the engine had before leaves it with this object.
+struct PresetLoad {
+    PresetError error = PresetError::none;
+    std::unique_ptr<PreparedPreset> preset;  // null when there was an error
+    UserLocks locks {};
+    std::optional<std::vector<MIDIMAP_Structure>> defaultMidiMap;
+
+    void applyTo(Engine_FX_Chain& chain) noexcept;  // [audio]
+};
+
+class PresetChange {
+public:
+    void prepare(double sampleRate) noexcept;
+
+    /// The old sound begins to fade. The preset follows by `deliver`; the number tells which request it answers. [audio]
+    int begin() noexcept;
+    /// A late answer to an earlier request is given back. [audio]
+    std::unique_ptr<PresetLoad> deliver(int request, std::unique_ptr<PresetLoad> load) noexcept;
+    bool isWaiting() const noexcept { return isPending && next == nullptr; }
+
+    /// One slice of the finished sound. Returns the load once it has been applied, for another thread to free. [audio]
+    std::unique_ptr<PresetLoad> process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept;
+    /// Applies a delivered preset at once: the project is being saved and must hold what the user chose. [gate]
+    std::unique_ptr<PresetLoad> finish(Engine_FX_Chain& chain) noexcept;
+    /// A restored project wins over a preset that was on its way. [gate]
+    std::unique_ptr<PresetLoad> cancel() noexcept;
+
+private:
+    static constexpr double fadeSeconds = 1.0 / 23.0, silenceSeconds = 0.17;
+
+    std::unique_ptr<PresetLoad> next;
+    bool isPending = false, mustClear = false;
+    int requests = 0, silentSamples = 0;
+    double rate = 44100.0;
+    float gain = 1.0f, gainStep = 0.0005f;
+};
+
+}  // namespace tovex

@@ -1,0 +1,274 @@
+// One block of the host: MIDI, controls and commands first, then the sound in slices of at most 64 samples.
+
+#include "engine/chain/command_codes.h"
+#include "engine/dsp/numeric.h"
+#include "plugin/commands.h"
+#include "plugin/plugin_processor.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <thread>
+
+namespace tovex {
+namespace {
+
+std::optional<TransportInfo> read(juce::AudioPlayHead* playHead, TempoMemory& tempo) {
+    const auto position = playHead != nullptr ? playHead->getPosition() : juce::Optional<juce::AudioPlayHead::PositionInfo>();
+    if (!position) return std::nullopt;
+    const auto finite = [](const juce::Optional<double>& number) { return finiteOr(number.orFallback(0.0), 0.0); };
+    const auto signature = position->getTimeSignature().orFallback(juce::AudioPlayHead::TimeSignature());
+    const auto loop = position->getLoopPoints().orFallback(juce::AudioPlayHead::LoopPoints());
+    return TransportInfo {
+        .bpm = tempo.usable(position->getBpm().orFallback(0.0)),
+        .numerator = std::clamp(signature.numerator, 1, 64),
+        .denominator = std::clamp(signature.denominator, 1, 64),
+        .ppq = finite(position->getPpqPosition()),
+        .ppqOfBarStart = finite(position->getPpqPositionOfLastBarStart()),
+        .seconds = finite(position->getTimeInSeconds()),
+        .samples = position->getTimeInSamples().orFallback(0),
+        .loopStartPpq = finiteOr(loop.ppqStart, 0.0),
+        .loopEndPpq = finiteOr(loop.ppqEnd, 0.0),
+        .isPlaying = position->getIsPlaying(),
+        .isRecording = position->getIsRecording(),
+        .isLooping = position->getIsLooping(),
+    };
+}
+
+float peakOf(const float* samples, int count) noexcept {
+    float peak = 0.0f;
+    for (int i = 0; i < count; ++i) peak = std::max(peak, std::abs(samples[i]));
+    return peak;
+}
+
+}  // namespace
+
+/// The host's channels: one or two in, one or two out, in the same memory.
+struct KELOAudioProcessor::Block {
+    Block(juce::AudioBuffer<float>& buffer, int inputs, int outputs)
+        : left(buffer.getNumChannels() > 0 ? buffer.getWritePointer(0) : nullptr),
+          right(buffer.getNumChannels() > 1 && outputs > 1 ? buffer.getWritePointer(1) : nullptr),
+          samples(left != nullptr ? buffer.getNumSamples() : 0) {
+        // A mono source sounds on both sides. Without any input the buffer may hold anything.
+        if (right != nullptr && inputs == 1) std::copy_n(left, samples, right);
+        if (inputs > 0) return;
+        for (float* const side : { left, right })
+            if (side != nullptr) std::fill_n(side, samples, 0.0f);
+    }
+
+    float *left, *right;  // null: mono
+    int samples;
+};
+
+void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
+    const FlushToZero flushing;
+    Block block(buffer, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    if (isNonRealtime()) gate.enterPatiently();
+    else if (!gate.tryEnter()) {
+        for (const auto event : midi)
+            if (missedMidi.data.size() + event.numBytes < 8000) missedMidi.addEvent(event.data, event.numBytes, 0);
+        if (!std::exchange(wasPassedThrough, true)) bridge.cut();
+        return bridge.process(block.left, block.right, block.samples);
+    }
+    if (std::exchange(wasPassedThrough, false)) bridge.cut();
+    runBlock(block, midi);
+    gate.leave();
+    while (isNonRealtime() && openPresetCalls.load(std::memory_order_acquire) > 0) std::this_thread::yield();
+    bridge.process(block.left, block.right, block.samples);
+}
+
+void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) {
+    Block block(buffer, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    if (!std::exchange(wasPassedThrough, true)) bridge.cut();
+    bridge.process(block.left, block.right, block.samples);
+}
+
+void KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& midi) noexcept {
+    const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsed = now - std::exchange(last_process_ms, now);
+    if (isSuspended()) {
+        resync_pending = true;
+        return;
+    }
+    // A pause means that the song went on without us. A bounce has no clock to judge by.
+    const double longestPause = 100.0 + 2000.0 * std::max(max_block_size, block.samples) / sample_rate;
+    const bool hasPaused = !isNonRealtime() && elapsed > longestPause;
+    const bool mustResync = std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.SYNC_CHANGED, false);
+
+    noticeEditor();
+    takeNotes(missedMidi);
+    takeNotes(midi);
+    missedMidi.clear();
+    const auto host = read(getPlayHead(), tempo);
+    fx_chain.HOST_PARAM_update_from_host(hasPaused, host && host->isPlaying);
+    COMMAND_RING_Main_POST_Routine_ENGINE(true);
+
+    const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
+    fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
+    Update_Knobs_in_SG_CHAIN();
+    for (int done = 0; done < block.samples; done += maxSliceSamples)
+        processSlice(advanced(start, done, sample_rate), block, midi, done, std::min(maxSliceSamples, block.samples - done));
+    transport.endBlock(block.samples);
+}
+
+void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
+    const bool callsPresets = pref_use_PRESETCH2.load(std::memory_order_relaxed);
+    for (const auto event : midi) {
+        if (event.numBytes < 2 || event.data[0] >= 0xf0) continue;
+        const int kind = event.data[0] & 0xf0, channel = (event.data[0] & 0x0f) + 1, number = event.data[1] & 0x7f;
+        const int velocity = event.numBytes > 2 ? event.data[2] & 0x7f : 0;
+        const bool isNoteOn = kind == 0x90 && velocity > 0;
+        if (callsPresets && channel == 2) {
+            for (int slot = 0; slot < maxMidiPresets; ++slot) {
+                const auto i = static_cast<std::size_t>(slot);
+                const bool isCalled = (isNoteOn && midiPresetCalls.notes[i] == number) || (kind == 0xc0 && midiPresetCalls.programs[i] == number);
+                if (int call = slot; isCalled && presetCalls.push(call)) {
+                    openPresetCalls.fetch_add(1, std::memory_order_relaxed);
+                    service.wake();
+                }
+            }
+        } else if (isNoteOn) {
+            note_value = static_cast<float>(number) / 127.0f;
+            note_velocity = static_cast<float>(velocity) / 127.0f;
+            if (noteControl != nullptr) noteControl->setFromEngine(note_value);
+        }
+    }
+}
+
+void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start,
+                                      int samples) noexcept {
+    std::array<float, maxSliceSamples> left, right, dryLeft, dryRight;
+    std::copy_n(block.left + start, samples, left.data());
+    std::copy_n((block.right != nullptr ? block.right : block.left) + start, samples, right.data());
+    std::copy_n(left.data(), samples, dryLeft.data());
+    std::copy_n(right.data(), samples, dryRight.data());
+    reportLevels(511, input_meter_ms, left.data(), right.data(), samples, !position.isPlaying);
+
+    SliceAudio slice;
+    slice.left = left.data();
+    slice.right = right.data();
+    slice.dry_left = dryLeft.data();
+    slice.dry_right = dryRight.data();
+    slice.transport_sync = &TransportSyncFlag;
+    slice.sync_offset = &sync_offset;
+    slice.midi = const_cast<juce::MidiBuffer*>(&midi);
+    slice.slice_start = start;
+    slice.n = samples;
+    slice.compute_waveforms = fx_chain.COMPUTE_WAVEFORMS;
+    runChain(slice, position);
+    release(preset_change.process(fx_chain, left.data(), right.data(), samples));
+
+    // The first half second after the plug-in was made melts from the input into its sound.
+    for (int i = 0; i < samples && start_fade < 1.0f; ++i) {
+        const float wet = start_fade * start_fade * start_fade * start_fade, dry = 1.0f - start_fade;
+        left[static_cast<std::size_t>(i)] = dry * dryLeft[static_cast<std::size_t>(i)] + wet * left[static_cast<std::size_t>(i)];
+        right[static_cast<std::size_t>(i)] = dry * dryRight[static_cast<std::size_t>(i)] + wet * right[static_cast<std::size_t>(i)];
+        start_fade = std::min(1.0f, start_fade + static_cast<float>(2.0 / sample_rate));
+    }
+    reportLevels(512, output_meter_ms, left.data(), right.data(), samples, true);
+    std::copy_n(left.data(), samples, block.left + start);
+    if (block.right != nullptr) std::copy_n(right.data(), samples, block.right + start);
+}
+
+void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& position) noexcept {
+    if (!position.isPlaying && transport_fade <= 0.0f) {
+        TransportInfo standing = position;
+        standing.ppq = standing.seconds = 0.0;
+        standing.samples = 0;
+        std::array<int, 67> triggers {};
+        slice.info = &standing;
+        slice.grid_trigger_record = triggers.data();
+        slice.dry_left = slice.dry_right = nullptr;
+        return fx_chain.process(slice, true, note_value);
+    }
+    std::array<int, 67> triggers {};
+    slice.info = &position;
+    slice.grid_trigger_record = triggers.data();
+    fx_chain.READAHEAD = fx_chain.get_READAHEAD();
+    fx_chain.process(slice, false, note_value);
+
+    // The song starts within 5 ms and ends within 100 ms.
+    const float step = position.isPlaying ? static_cast<float>(200.0 / sample_rate) : static_cast<float>(-10.0 / sample_rate);
+    for (int i = 0; i < slice.n && (transport_fade < 1.0f || step < 0.0f); ++i) {
+        slice.left[i] = slice.dry_left[i] + transport_fade * (slice.left[i] - slice.dry_left[i]);
+        slice.right[i] = slice.dry_right[i] + transport_fade * (slice.right[i] - slice.dry_right[i]);
+        transport_fade = std::clamp(transport_fade + step, 0.0f, 1.0f);
+    }
+}
+
+// ------------------------------------------------------------------------------------------------ reports
+
+void KELOAudioProcessor::reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples, bool isStopped) noexcept {
+    constexpr double intervalMs = 100.0;
+    sinceReport += 1000.0 * samples / sample_rate;
+    if (sinceReport <= intervalMs) return;
+    sinceReport -= intervalMs;
+    if (!fx_chain.EDITOR_OPEN) return;
+    post({ .code = code, .values = { peakOf(left, samples), peakOf(right, samples) }, .ints = { isStopped ? 1 : 0, TransportSyncFlag ? 1 : 0 } });
+}
+
+void KELOAudioProcessor::noticeEditor() noexcept {
+    const bool isOpen = editor_alive.load(std::memory_order_acquire);
+    fx_chain.EDITOR_OPEN = isOpen;
+    if (!isOpen && std::exchange(editor_was_open, false)) {
+        midi_learn_mode = false;
+        fx_chain.METER_LAYOUT = -1;
+        fx_chain.PresetLockMode = -1;
+    }
+    editor_was_open = isOpen;
+    if (!isOpen) return;
+    if (std::exchange(post_541_pending, false)) {
+        constexpr int presetState = 541;
+        post({ .code = presetState,
+               .values = { static_cast<float>(fx_chain.METER_LAYOUT), static_cast<float>(fx_chain.PresetLockMode + 1), midi_learn_mode ? 1.0f : 0.0f },
+               .ints = { fx_chain.PRESET_EDITED, fx_chain.HELP_OPEN, fx_chain.SETTINGS_OPEN, fx_chain.PRESET_FAVOURITE } });
+    }
+    if (std::exchange(fx_chain.MIDIMAP_CHANGED, false)) reportMidiMap();
+}
+
+void KELOAudioProcessor::reportMidiMap() noexcept {
+    constexpr int midiMap = 561;
+    post({ .code = midiMap, .ints = { midi_learn_mode, fx_chain.KEEP_MIDI_LEARN, fx_chain.LEARN_PANEL_VALUE != 0 && fx_chain.LEARN_PANEL_FLAG } });
+}
+
+void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept {
+    drain(ring_gui_to_engine, engine_posts_in, engine_posts_done);
+    dispatch();
+
+    fill_all_posts(engine_posts_out);
+    fx_chain.COMMAND_get_ENGINE_POST_To_GUI(engine_posts_out);
+    if (drop_without_editor && !fx_chain.EDITOR_OPEN) {
+        std::move(engine_posts_out.begin(), engine_posts_out.end(), std::back_inserter(engine_posts_done));
+        engine_posts_out.clear();
+    }
+    push(engine_posts_out, ring_engine_to_gui, engine_posts_done);
+
+    // Records of the pool go home here, unless they carry memory; everything else is freed where that may take its time.
+    bool hasWork = false;
+    auto kept = engine_posts_done.begin();
+    for (CommandRecord& record : engine_posts_done) {
+        if (record.get_deleter().pool != nullptr && !record->ownsMemory()) record.reset();
+        else if (commandsForService.push(record)) hasWork = true;
+        else *kept++ = std::move(record);
+    }
+    engine_posts_done.erase(kept, engine_posts_done.end());
+    if (hasWork) service.wake();
+}
+
+void KELOAudioProcessor::dispatch() noexcept {
+    bool hasWork = false;
+    for (CommandRecord& record : engine_posts_in) {
+        const CommandRow* const row = record->pending ? findCommand(record->code) : nullptr;
+        if (row != nullptr && row->begin != nullptr) row->begin(*this, *record);
+        if (row != nullptr && row->where == CommandRow::service && commandsForService.push(record)) {
+            hasWork = true;
+            continue;
+        }
+        if (row != nullptr && row->where == CommandRow::engine) row->run(*this, *record);
+        record->pending = false;
+        engine_posts_done.push_back(std::move(record));
+    }
+    engine_posts_in.clear();
+    if (hasWork) service.wake();
+}
+
+}  // namespace tovex

@@ -1,0 +1,60 @@
+#include "plugin/transport_follower.h"
+
+#include "engine/dsp/numeric.h"
+
+namespace tovex {
+namespace {
+
+constexpr int offsetSteps = 17, noOffset = 8;  // a step is a sixteenth
+
+void shift(TransportInfo& position, double beats, double sampleRate) noexcept {
+    const double seconds = beats * 60.0 / position.bpm;
+    position.ppq += beats;
+    position.ppqOfBarStart += beats;
+    position.loopStartPpq += beats;
+    position.loopEndPpq += beats;
+    position.seconds += seconds;
+    position.samples += static_cast<std::int64_t>(seconds * sampleRate);
+}
+
+}  // namespace
+
+TransportInfo advanced(TransportInfo position, int samples, double sampleRate) noexcept {
+    position.samples += samples;
+    position.seconds += samples / sampleRate;
+    position.ppq += samples * position.bpm / (60.0 * sampleRate);
+    return position;
+}
+
+TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset) noexcept {
+    const TransportInfo reported = host.value_or(TransportInfo {});
+    const bool movedBack = host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds);
+    jumped = reported.bpm != lastReported.bpm || movedBack || (reported.isPlaying && !lastReported.isPlaying);
+    lastReported = reported;
+
+    const bool runsFree = !reported.isPlaying && (!host || !followsHost);
+    if (!runsFree) {
+        position = reported;
+    } else {  // goes on from where it was; `endBlock` moves it
+        position.bpm = reported.bpm;
+        position.numerator = reported.numerator;
+        position.denominator = reported.denominator;
+        position.isPlaying = true;
+        position.isLooping = false;
+    }
+
+    const int step = quantize_01(offset, offsetSteps);
+    jumped |= step != lastStep;
+    lastStep = step;
+    TransportInfo shifted = position;
+    // An earlier position is written as a later one of the same bar: positions below zero would upset whoever counts bars.
+    if (step < noOffset) shift(shifted, (noOffset - step) * 0.25, sampleRate);
+    if (step > noOffset) shift(shifted, 4.0 * shifted.numerator - (step - noOffset) * 0.25, sampleRate);
+    return shifted;
+}
+
+void TransportFollower::endBlock(int samples) noexcept {
+    if (position.isPlaying) position = advanced(position, samples, sampleRate);
+}
+
+}  // namespace tovex
