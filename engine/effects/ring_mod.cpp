@@ -130,6 +130,7 @@ public:
     }
 
     void set_Samplerate(double newSampleRate) override {
+        increment *= sampleRate / newSampleRate;  // a slide goes on from the same pitch
         sampleRate = newSampleRate;
         restartFadeSamples = static_cast<int>(16.0 * sampleRate / 44100.0);
         for (WaveVoice& voice : voices)
@@ -255,10 +256,10 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
     playing.rightRatio = spreadRatio(inputs.pair(spread).at(part.last()));
     playing.leftRatio = spreadRatio(1.0 - inputs.pair(spread).at(part.last()));
     playing.fadeStep = static_cast<float>(50.0 / sampleRate);
-    constexpr int anyGridLine = 1;
-    if (const int* const triggers = audio.grid_trigger_record; triggers != nullptr && (triggers[66] & anyGridLine) != 0) {
+    constexpr int newSegment = 1;  // a curve that sends triggers has reached its next point
+    if (const int* const triggers = audio.grid_trigger_record; triggers != nullptr && (triggers[66] & newSegment) != 0) {
         for (int i = part.last(); i >= part.begin; --i)
-            if ((triggers[i] & anyGridLine) != 0) playing.triggerSample = i;
+            if ((triggers[i] & newSegment) != 0) playing.triggerSample = i;
     }
     playing.renewal = 0.25f * std::pow(clamp01(inputs.first(flux)), 4.0f);
     loops.process(part.left, part.right, part.n, playing);
