@@ -71,12 +71,16 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
     followRateAndSync(run);
     if (proc_selector == -1) proc_selector = valueOperation();
 
+    // A generator without a stage of its own holds its value, and the value stages must not read what they wrote before.
+    out[0] = value_follow;
+    out_per_sample = 0;
+    knows_next = true;
     switch (settings.SG_MODE) {
         case SgMode::follow: followInput(run, editing); break;
         case SgMode::lfo: runLfo(run, editing); break;
         case SgMode::env: runEnvelope(run); break;
         case SgMode::wave: copyUpstream(); break;
-        default: break;  // the other kinds hold their value
+        default: break;
     }
     if (settings.ID_LV >= 0) processValueStages(run);
 }
@@ -87,10 +91,11 @@ int SG_Processor::valueOperation() const noexcept {
 }
 
 void SG_Processor::reportToEditor(const SliceRun& run) noexcept {
-    run.editor->edited_in = value_in;
-    run.editor->edited_out = value_out;
-    run.editor->edited_follow = value_follow;
-    run.editor->updated = true;
+    SG_EDITOR_SGC_FOR_GUI_UPDATE& editor = *run.editor;
+    editor.updated |= editor.edited_in != value_in || editor.edited_out != value_out || editor.edited_follow != value_follow;
+    editor.edited_in = value_in;
+    editor.edited_out = value_out;
+    editor.edited_follow = value_follow;
 }
 
 }  // namespace tovex

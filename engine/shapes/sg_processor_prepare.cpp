@@ -24,6 +24,7 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     if (prep.restart) proc_selector = children_count = -1;
     if (prep.sample_rate > 2000.0 && prep.sample_rate != sample_rate) {
         sample_rate = prep.sample_rate;
+        last_slot_value.fill(-1.0f);  // all times are counted in samples
         if (env != nullptr) env->set_sample_freq(static_cast<float>(sample_rate));
     }
     if (prep.tempo_changed || prep.restart) settings.resync = true;

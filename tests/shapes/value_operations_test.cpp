@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -78,11 +78,72 @@ TEST(ValueOperations, DontDependOnTheBlockSize) {
         const auto expected = record(64);
         for (int blockSize : { 1, 17, 32 }) {
             const auto values = record(blockSize);
-            std::size_t i = 0;
-            while (i < values.size() && std::abs(values[i] - expected[i]) < 1e-5f) ++i;
-            EXPECT_EQ(i, values.size()) << "operation " << operation << ", blocks of " << blockSize << ": " << values[std::min(i, values.size()-1)] << " instead of " << expected[std::min(i, values.size()-1)];
+            for (std::size_t i = 0; i < values.size(); ++i)
+                ASSERT_NEAR(values[i], expected[i], 1e-5f) << "operation " << operation << ", blocks of " << blockSize << ", sample " << i;
         }
     }
+}
+
+TEST(ValueOperations, StartFromTheValueInEverySlice) {
+    for (int mode : { SgMode::seq, SgMode::wave, SgMode::out, SgMode::meta }) {
+        ModulationRig rig;
+        SG& node = rig.add(3, 0, mode);
+        node.settings.SG_GUI_POS_CURRENT_IN = node.settings.SG_GUI_POS_CURRENT_OUT = node.settings.SG_GUI_POS_FOLLOW_OUT = 0.4f;
+        ModulationRig::setSlot(node, InputSlot::process, 5.0f / 47.0f);
+        ModulationRig::setSlot(node, InputSlot::other, 0.5f);
+        rig.addParameter(&node);
+        rig.build();
+        rig.play(6400);
+        EXPECT_EQ(rig.root(0).at(0), 0.2f) << "mode " << mode;
+    }
+}
+
+TEST(ValueOperations, EchoTheValue) {
+    Bench bench(25, SgMode::follow);
+    bench.other.settings.SG_GUI_POS_CURRENT_IN = 0.125f;  // of two seconds
+    bench.mixer.settings.SG_GUI_POS_CURRENT_IN = 1.0f;    // the echo alone
+    bench.rig.build();
+    bench.play(24000, 64);
+    bench.rig.turn(bench.upstream, 0.7f);
+    const auto values = bench.play(24000, 64);
+    EXPECT_EQ(values[11999], 0.0f);
+    EXPECT_EQ(values[12000], 0.7f);
+    EXPECT_EQ(values.back(), 0.7f);
+}
+
+TEST(ValueOperations, HoldTheValueOnTheRhythm) {
+    Bench bench(33, SgMode::follow);
+    ModulationRig::setSlot(bench.upstream, InputSlot::rate, 7.0f / 24.0f);  // a bar: 96000 samples at 120 bpm
+    ModulationRig::setSlot(bench.upstream, InputSlot::sync, 2.0f / 9.0f);
+    bench.upstream.settings.SG_MODE = SgMode::lfo;
+    bench.upstream.settings.SG_GENERATES_KELO_TRIGS = true;
+    bench.other.settings.SG_GUI_POS_CURRENT_IN = 5.0f / 13.0f;  // eight times a cycle
+    bench.rig.build();
+    const auto values = bench.play(96000, 50);
+    for (std::size_t i = 0; i < values.size(); ++i) ASSERT_NEAR(values[i], static_cast<float>(i / 12000) / 8.0f, 1e-6f) << i;
+}
+
+/// The walk is drawn from the song's position: playing the same place again repeats it, without a jump where it begins anew.
+TEST(ValueOperations, RepeatARandomWalkWithTheSong) {
+    Bench bench(27, SgMode::follow);
+    bench.node.settings.SG_MODE = SgMode::lfo;
+    ModulationRig::setSlot(bench.node, InputSlot::rate, 10.0f / 24.0f);
+    ModulationRig::setSlot(bench.node, InputSlot::sync, 2.0f / 9.0f);
+    bench.other.settings.SG_GUI_POS_CURRENT_IN = 0.3f;
+    bench.rig.song.isLooping = true;
+    bench.rig.build();
+    const auto first = bench.play(480000, 64), second = bench.play(480000, 64);
+    float lowest = 1.0f, highest = 0.0f, largestStep = 0.0f, difference = 0.0f, previous = first.back();
+    for (std::size_t i = 0; i < second.size(); ++i) {
+        lowest = std::min(lowest, second[i]);
+        highest = std::max(highest, second[i]);
+        largestStep = std::max(largestStep, std::abs(second[i] - std::exchange(previous, second[i])));
+        if (i > 48000) difference = std::max(difference, std::abs(second[i] - first[i]));
+    }
+    EXPECT_LT(largestStep, 0.001f);
+    EXPECT_LT(difference, 1e-4f);
+    EXPECT_LT(lowest, 0.2f);
+    EXPECT_GT(highest, 0.8f);
 }
 
 }  // namespace
