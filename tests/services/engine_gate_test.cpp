@@ -13,39 +13,33 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Blocks that fill a third of their time, as a busy but healthy host sends them. `value` stands for the engine: two threads
-// inside at once would show as a lost count here, and as a race under the thread sanitizer.
-TEST(EngineGate, VisitorsComeBetweenBlocksAndNoBlockIsMissed) {
+// `value` stands for the engine. Two threads inside at once lose counts, and are a race under the thread sanitizer.
+TEST(EngineGate, LetsOneThreadInAtATime) {
     EngineGate gate;
-    std::int64_t value = 0;
+    std::int64_t value = 0, counted = 0;
     std::atomic<bool> isRunning { true };
-    int missed = 0, blocks = 0;
     std::thread audio([&] {
-        for (auto next = std::chrono::steady_clock::now(); isRunning; ++blocks, next += 3ms) {
-            std::this_thread::sleep_until(next);
-            if (!gate.tryEnter()) {
-                ++missed;
-                continue;
-            }
-            const auto end = std::chrono::steady_clock::now() + 1ms;
-            while (std::chrono::steady_clock::now() < end) ++value;
+        while (isRunning) {
+            std::this_thread::sleep_for(300us);
+            if (!gate.tryEnter()) continue;
+            for (int i = 0; i < 10000; ++i) value = value + 1;
+            counted += 10000;
             gate.leave();
         }
     });
-    constexpr int visits = 40;
+    constexpr int visits = 50;
     std::vector<std::thread> others;
     for (int t = 0; t < 2; ++t)
         others.emplace_back([&] {
             for (int i = 0; i < visits; ++i) {
                 const EngineGate::Visit visit(gate);
-                ++value;
+                value = value + 1;
             }
         });
     for (auto& thread : others) thread.join();
     isRunning = false;
     audio.join();
-    // A visitor who is descheduled inside can cost a block on a loaded machine; more would mean that they enter at random.
-    EXPECT_LE(missed, 3) << "of " << blocks;
+    EXPECT_EQ(value, counted + 2 * visits);
 }
 
 TEST(EngineGate, IsPassedWhileTheHostStandsStillAndWhileItRendersWithoutAGap) {

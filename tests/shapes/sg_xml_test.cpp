@@ -172,11 +172,11 @@ TEST(PresetXml, IsTakenOverWithoutMemory) {
     // Between two blocks of sound: whatever takes time has happened before, and the old shapes are freed afterwards.
     SG sg;
     const auto element = parseXml(std::string("<PR1 PA=\"25000\">") + twoShapes + "</PR1>");
-    SG_PresetValues values(*element, true, true, sg);
+    SG_PresetValues values(*element, true, SG_PresetValues::takesShapes(sg.settings));
     EXPECT_EQ(sg.SG_LFO_SHAPE.size(), 1u);
     bool changed = false;
     EXPECT_EQ(allocationsIn([&] {
-                  values.applyTo(sg);
+                  values.applyTo(sg, true);
                   sg.set_morph_position(0.3f);
                   sg.Update_SG_LFO_SHAPE_MORPHED(&changed, false);
               }), 0);
