@@ -26,8 +26,8 @@ void visitsDuringSound(benchmark::State& state) {
     for (auto _ : state) const EngineGate::Visit visit(gate);
     isRunning = false;
     audio.join();
-    state.counters["blocks"] = blocks;
-    state.counters["missed"] = missed;
+    state.counters["blocks"] = blocks.load();
+    state.counters["missed"] = missed.load();
 }
 BENCHMARK(visitsDuringSound)->Unit(benchmark::kMicrosecond)->UseRealTime();
 
