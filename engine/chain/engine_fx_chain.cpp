@@ -147,15 +147,6 @@ SG* Engine_FX_Chain::get_master(const SG_ID& address) const noexcept {
     return place < 0 ? nullptr : MASTER_SG_CHAIN[static_cast<std::size_t>(place)].get();
 }
 
-void Engine_FX_Chain::LV_delete_on_same(SG* sg) noexcept {
-    if (sg == nullptr || sg->to_delete) return;
-    sg->to_delete = true;
-    const SG_Settings& settings = sg->settings;
-    for (const int feeder : settings.SGC_P)
-        if (feeder != -1 && settings.ID_LV >= 0)
-            LV_delete_on_same(get_SG({ settings.ID_RK, settings.ID_LV, settings.ID_FX, feeder }));
-}
-
 std::vector<SG*> Engine_FX_Chain::allParameters() const {
     std::vector<SG*> parameters;
     for (const auto& slot : FX_CHAIN)
@@ -171,10 +162,12 @@ void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData) {
     const GeneratorList removed = tidyStructure(SGCHAIN, parameters, levels);
     assignDisplayKinds(SGCHAIN, parameters, levels);
 
-    if (edited != nullptr && !edited->to_delete) SG_EDITOR_ID = edited->settings;
-    else SG_EDITOR_ON = false, SG_EDITOR_ID = { -1, -1, 0, -1 };
-    if (learning != nullptr && !learning->to_delete) LEARN_LEVEL = learning->settings.ID_LV, LEARN_INDEX = learning->settings.ID_SG;
-    else LEARN_HOST_POS = LEARN_LEVEL = LEARN_INDEX = -1;
+    SG_EDITOR_ON = edited != nullptr && !edited->to_delete;
+    SG_EDITOR_ID = SG_EDITOR_ON ? static_cast<SG_ID>(edited->settings) : noGenerator;
+    const SG_ID learnt = learning != nullptr && !learning->to_delete ? static_cast<SG_ID>(learning->settings) : noGenerator;
+    if (learnt == noGenerator) LEARN_HOST_POS = -1;
+    LEARN_LEVEL = learnt.ID_LV;
+    LEARN_INDEX = learnt.ID_SG;
 
     MASTER_SG_CHAIN = makeMasterList(SGCHAIN, VISUAL_SG);
     if (HOST_PARAMS.empty()) HOST_PARAM_create_vector();

@@ -25,6 +25,8 @@ namespace tovex {
 
 class Engine_FX;
 
+inline constexpr SG_ID noGenerator { -1, -1, 0, -1 };
+
 class Engine_FX_Chain : public POST_COMMAND {
 public:
     explicit Engine_FX_Chain(fast_Bezier* curves);
@@ -53,8 +55,8 @@ public:
     /// The master copy of a generator, as its position in MASTER_SG_CHAIN or -1, and as itself or null.
     int get_master_index(const SG_ID& address) const noexcept;  // [audio]
     SG* get_master(const SG_ID& address) const noexcept;        // [audio]
-    /// Marks the generator, and all that feed its input slots. The next rebuild removes them and mends every link.
-    void LV_delete_on_same(SG* sg) noexcept;  // [audio]
+    /// Marks a generator. The next rebuild removes it, with all that served only it, and mends every link.
+    void LV_delete_on_same(SG* sg) noexcept { if (sg != nullptr) sg->to_delete = true; }  // [audio]
     /// After every change of the structure: repairs and sorts it, then makes master list and nodes anew. Addresses may
     /// change: whoever keeps one looks its generator up before, and reads the generator's address after.
     void Rebuild_FX_and_send_to_GUI(bool sendViewData);  // [gate]
@@ -165,7 +167,7 @@ public:
 
     // The generator that is open in the shape editor, while its input slots are being edited
     bool SG_EDITOR_ON = false;
-    SG_ID SG_EDITOR_ID { -1, -1, 0, -1 };
+    SG_ID SG_EDITOR_ID = noGenerator;
     bool SG_EDITOR_MORPH_DRAG = false;
     float SG_EDITOR_MORPH_LAST = -1.0f;     // as last reported, -1 = report the next one
     std::array<int, 8> MORPH_SOURCE_COUNT {};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8

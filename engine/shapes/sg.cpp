@@ -191,10 +191,4 @@ void SG::set_morph_position(float position) noexcept {
         (*values)[InputSlot::morph] = position;
 }
 
-void SG::delete_childs() noexcept {
-    SG_CHILDS.clear();
-    bottom_children.clear();
-    bottom_children_upstream.clear();
-}
-
 }  // namespace tovex

@@ -145,16 +145,8 @@ class SG {
 public:
     static constexpr int maxShapes = 10;
 
-    /// A generator that the given one feeds.
-    struct ChildLink {
-        SG_ID target;
-        int input_slot = -1;  // -1 = the main input
-        float x = 0.0f;       // of the target in the main view
-        bool flag = false;
-    };
-
     SG();
-    /// A deep copy without the links. Its address differs, so whoever refers to the source doesn't refer to the copy.
+    /// A deep copy. Its address differs, so whoever refers to the source doesn't refer to the copy.
     SG(const SG& source);
     explicit SG(const SG* source) : SG(*source) {}
     SG& operator=(const SG&) = delete;
@@ -177,9 +169,6 @@ public:
     float get_morph_position() const noexcept { return settings.SGC_GUI_FOLLOW_OUT[InputSlot::morph]; }
     void set_morph_position(float position) noexcept;
 
-    void add_child(const ChildLink& link) { SG_CHILDS.push_back(link); }
-    void delete_childs() noexcept;
-
     /// Reads an element of the structure. A missing key gives its default, so whoever writes such an element writes all.
     void load_XML_this(const juce::XmlElement* element, bool compact);
     /// Reads an element of a preset: the value, the shapes and how they are edited.
@@ -199,9 +188,6 @@ public:
     std::unique_ptr<KELO_SHAPE_Store> display_shape;             // left by an effect; the knob update takes it
     std::unique_ptr<std::vector<KELO_SHAPE_Store>> undo_shapes;  // before an action on all shapes
     bool to_delete = false;
-
-    std::vector<ChildLink> SG_CHILDS;
-    std::vector<SG*> bottom_children, bottom_children_upstream;  // the ends of the chains that this one feeds
 };
 
 }  // namespace tovex

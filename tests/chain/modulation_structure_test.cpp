@@ -64,6 +64,7 @@ TEST(ModulationStructure, RemovesAGeneratorWithAllThatOnlyServesIt) {
     SG& learnt = small.addControl(0, 3, "learnt", 1, 2);
     SmallChain::feedSlot(curve, control, InputSlot::range);
     SmallChain::feedSlot(rate, curve, InputSlot::rate);
+    SmallChain::feedSlot(learnt, curve, InputSlot::sync);  // shared: it must stay
     SmallChain::feedSlot(learnt, control, InputSlot::offset);
     small.chain.Rebuild_FX_and_send_to_GUI(false);
     small.chain.MIDIMAP_start_learn(1, 0, 3);
