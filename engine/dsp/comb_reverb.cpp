@@ -12,7 +12,7 @@ namespace fv {
 
 void DelayAllPassSimd::set_delay(int newDelay) {
     delay = newDelay;
-    ring.assign(std::bit_ceil(static_cast<std::size_t>(2 * delay)), 0.0f);
+    ring.assign(std::bit_ceil(static_cast<unsigned>(2 * delay)), 0.0f);
     writePos = 0;
 }
 
@@ -40,7 +40,7 @@ void CombBank::set_delays(const std::array<int, combCount>& newDelays) {
     delays = newDelays;
     const int longest = *std::max_element(delays.begin(), delays.end());
     ringLength = static_cast<int>(std::bit_ceil(static_cast<unsigned>(2 * longest)));
-    rings.assign(static_cast<std::size_t>(combCount * ringLength), 0.0f);
+    rings.assign(static_cast<std::size_t>(ringLength) * combCount, 0.0f);
     clear_buffers();
 }
 
@@ -54,15 +54,15 @@ void CombBank::process_block(float* dst, const float* src, int nbr_spl) noexcept
     const Float4 keep(damping), take(gain);
     dly::RingBufVectorizer runs(ringLength, nbr_spl);
     const int write = runs.add_cursor(writePos);
-    std::array<int, combCount> reads;
+    std::array<int, combCount> reads{};
     for (std::size_t i = 0; i < combCount; ++i) reads[i] = runs.add_cursor((writePos - delays[i]) & (ringLength - 1));
 
     std::fill_n(dst, nbr_spl, 0.0f);
     for (int run = 0; (run = runs.get_run_len()) > 0; runs.next(), src += run, dst += run)
         for (std::size_t group = 0; group < echoes.size(); ++group) {
             // Four combs side by side, since each echo needs the one before.
-            std::array<const float*, 4> old;
-            std::array<float*, 4> now;
+            std::array<const float*, 4> old{};
+            std::array<float*, 4> now{};
             for (std::size_t i = 0; i < 4; ++i) {
                 float* const ring = &rings[(4 * group + i) * static_cast<std::size_t>(ringLength)];
                 old[i] = ring + runs.get_pos(reads[4 * group + i]);
@@ -129,7 +129,7 @@ void revmodel::mute() noexcept {
 
 void revmodel::processmono(float* samples, int nbr_spl) noexcept {
     constexpr int pieceLength = 64;
-    std::array<float, pieceLength> input, output;
+    std::array<float, pieceLength> input{}, output{};
     for (int start = 0; start < nbr_spl; start += pieceLength) {
         const std::span piece(samples + start, static_cast<std::size_t>(std::min(pieceLength, nbr_spl - start)));
         for (std::size_t i = 0; i < piece.size(); ++i) input[i] = piece[i] * inputGain;

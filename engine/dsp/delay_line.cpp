@@ -10,7 +10,7 @@ void DelayLineData::update_buffer_size() {
     if (!(maxDelay > 0.0) || !(sampleRate > 0.0)) return;
     const int longest = static_cast<int>(std::ceil(maxDelay * sampleRate)) - 1 + extraLength;
     length = static_cast<int>(std::bit_ceil(static_cast<unsigned>(longest) + 1));
-    samples.resize(static_cast<std::size_t>(length + margin));
+    samples.resize(static_cast<std::size_t>(length) + static_cast<std::size_t>(margin));
 }
 
 int DelayLineData::write_block(int pos, const float* src, int nbr_spl) noexcept {

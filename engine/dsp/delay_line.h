@@ -31,7 +31,7 @@ public:
 
     void write_sample(int pos, float x) noexcept {
         samples[static_cast<std::size_t>(pos)] = x;
-        if (pos < margin) samples[static_cast<std::size_t>(pos + length)] = x;
+        if (pos < margin) samples[static_cast<std::size_t>(pos) + static_cast<std::size_t>(length)] = x;
     }
     /// Returns the position after the block. `nbr_spl` is at most the ring's length.
     int write_block(int pos, const float* src, int nbr_spl) noexcept;

@@ -49,7 +49,7 @@ void DelayLineReaderPitch::read_data(float* dst, int nbr_spl, int pos_in_block) 
             continue;
         }
         const double step = fadeStep();
-        const int samplesLeft = std::max(1, static_cast<int>((1.0 - fade) / step + 0.5));
+        const int samplesLeft = std::max(1, static_cast<int>(std::lround((1.0 - fade) / step)));
         count = std::min({ count, samplesLeft, scratchLength });
         render(fresh, dst + done, count, pos_in_block + done);
         render(fading, scratch, count, pos_in_block + done);

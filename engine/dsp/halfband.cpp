@@ -126,12 +126,12 @@ void Upsampler4xSimd<NC42, NC21>::process_block(float* dst_l, float* dst_r, cons
                                                 int nbr_spl) noexcept {
     auto to2x = this->lanes21;  // copies, since the compiler can't keep members in registers while it writes to floats
     auto to4x = this->lanes42;
-    for (int i = 0; i < nbr_spl; ++i) {
+    for (int i = 0; i < nbr_spl; ++i, dst_l += 4, dst_r += 4) {
         const Float4 twice = to2x.process({ src_l[i], src_r[i], src_l[i], src_r[i] });
         const Float4 early = to4x.process(firstPairTwice(twice));
         const Float4 late = to4x.process(secondPairTwice(twice));
-        pick<0, 2, 4, 6>(early, late).store(dst_l + 4 * i);
-        pick<1, 3, 5, 7>(early, late).store(dst_r + 4 * i);
+        pick<0, 2, 4, 6>(early, late).store(dst_l);
+        pick<1, 3, 5, 7>(early, late).store(dst_r);
     }
     this->lanes21 = to2x;
     this->lanes42 = to4x;
@@ -142,9 +142,9 @@ void Downsampler4xSimd<NC42, NC21>::process_block(float* dst_l, float* dst_r, co
                                                   int nbr_spl) noexcept {
     auto to2x = this->lanes42;
     auto to1x = this->lanes21;
-    for (int i = 0; i < nbr_spl; ++i) {
+    for (int i = 0; i < nbr_spl; ++i, src_l += 4, src_r += 4) {
         // The even chain takes the later sample of each pair.
-        const Float4 left = Float4::load(src_l + 4 * i), right = Float4::load(src_r + 4 * i);
+        const Float4 left = Float4::load(src_l), right = Float4::load(src_r);
         const Float4 odds = pick<1, 3, 5, 7>(left, right), evens = pick<0, 2, 4, 6>(left, right);
         const Float4 early = chainMean(to2x.process(pick<0, 2, 4, 6>(odds, evens)));
         const Float4 late = chainMean(to2x.process(pick<1, 3, 5, 7>(odds, evens)));

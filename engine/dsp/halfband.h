@@ -20,7 +20,7 @@ public:
 /// The same as an array, so that modules can keep it in a `static const` table: `design<8>(0.01)`.
 template <int nbr_coefs>
 std::array<double, nbr_coefs> design(double transition) {
-    std::array<double, nbr_coefs> coefs;
+    std::array<double, nbr_coefs> coefs{};
     PolyphaseIir2Designer::compute_coefs_spec_order_tbw(coefs.data(), nbr_coefs, transition);
     return coefs;
 }
@@ -70,10 +70,10 @@ class HalfbandLanes {
 public:
     /// Lanes 0 and 1 take the even coefficients, lanes 2 and 3 the odd ones.
     void set_coefs(const double* coef_arr) noexcept {
-        for (int i = 0; i < sectionCount; ++i) {
+        for (std::size_t i = 0; i < sectionCount; ++i) {
             const float even = static_cast<float>(coef_arr[2 * i]);
             const float odd = 2 * i + 1 < coefCount ? static_cast<float>(coef_arr[2 * i + 1]) : 0.0f;
-            coefs[static_cast<std::size_t>(i)] = { even, even, odd, odd };
+            coefs[i] = { even, even, odd, odd };
         }
     }
     void clear_buffers() noexcept { memory = {}; }

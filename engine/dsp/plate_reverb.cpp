@@ -24,14 +24,6 @@ const std::array<Float4, 64>& interpolation() {
     return table;
 }
 
-void allocate(dly::DelayLineData& ring, int longest, int margin) {
-    ring.set_sample_freq(1.0);
-    ring.set_max_delay_time(longest);
-    ring.set_margins(DelayAllPass::maxBlock - 1, margin);
-    ring.update_buffer_size();
-    ring.clear_buffers();
-}
-
 // Lengths in samples of a plate at 29761 Hz.
 constexpr double plateRate = 29761.0;
 constexpr std::array<double, 4> diffuserLengths{ 142, 107, 379, 277 };
@@ -49,14 +41,23 @@ constexpr double shortestSeconds = 0.001, widestSeconds = 0.03, driftSeconds = 0
 
 }  // namespace
 
-void DelayAllPass::set_max_len(int max_len) {
-    allocate(ring, max_len, 3);
+void PlateLine::set_max_len(int max_len) {
+    constexpr int neighbours = 3;  // an interpolated read starts two samples early and ends one late
+    ring.set_sample_freq(1.0);
+    ring.set_max_delay_time(max_len);
+    ring.set_margins(maxBlock - 1, neighbours);
+    ring.update_buffer_size();
+    clear_buffers();
+}
+
+void PlateLine::clear_buffers() noexcept {
+    ring.clear_buffers();
     writePos = 0;
 }
 
-void DelayAllPass::clear_buffers() noexcept {
-    ring.clear_buffers();
-    writePos = 0;
+void PlainDelay::process_block(float* dst, const float* src, int nbr_spl) noexcept {
+    writePos = ring.write_block(writePos, src, nbr_spl);
+    ring.read_block(dst, writePos - nbr_spl - delay, nbr_spl);
 }
 
 void DelayAllPass::process_block(float* dst, const float* src, int nbr_spl) noexcept {
@@ -89,21 +90,6 @@ void DelayAllPass::write(float* dst, const float* src, const float* delayed, int
     writePos = ring.write_block(writePos, entering, nbr_spl);
 }
 
-void PlainDelay::set_max_len(int max_len) {
-    allocate(ring, max_len, 0);
-    writePos = 0;
-}
-
-void PlainDelay::clear_buffers() noexcept {
-    ring.clear_buffers();
-    writePos = 0;
-}
-
-void PlainDelay::process_block(float* dst, const float* src, int nbr_spl) noexcept {
-    writePos = ring.write_block(writePos, src, nbr_spl);
-    ring.read_block(dst, writePos - nbr_spl - delay, nbr_spl);
-}
-
 void ReverbDattorro::BandFilter::process_block(float* samples, int nbr_spl) noexcept {
     float s1 = bandState, s2 = lowState;
     const FilterSpec f = spec;
@@ -130,7 +116,7 @@ void ReverbDattorro::set_sample_freq(double sample_freq) {
     sampleRate = sample_freq;
     freezeCoef = followerCoef(0.01, sampleRate);
     // No line may be read before it is written, however its delay moves.
-    longestPiece = std::clamp(static_cast<int>(shortestSeconds * sampleRate) - 3, 1, DelayAllPass::maxBlock);
+    longestPiece = std::clamp(static_cast<int>(shortestSeconds * sampleRate) - 3, 1, PlateLine::maxBlock);
 
     const auto samples = [this](double atPlateRate) { return atPlateRate / plateRate * sampleRate; };
     for (std::size_t i = 0; i < halves.size(); ++i) {
@@ -150,7 +136,7 @@ void ReverbDattorro::set_sample_freq(double sample_freq) {
         for (MovingLine* line : { &half.first, &half.second }) {
             line->modulation.longest = static_cast<int>(
                 std::ceil(largestSize * line->modulation.nominal + (widestSeconds + driftSeconds) * sampleRate));
-            line->allPass.set_max_len(line->modulation.longest + DelayAllPass::maxBlock);
+            line->allPass.set_max_len(line->modulation.longest + PlateLine::maxBlock);
         }
         for (std::size_t k = 0; k < half.taps.size(); ++k)
             half.taps[k] = static_cast<int>(std::lround(samples(lengths.taps[k])));
@@ -280,7 +266,7 @@ void ReverbDattorro::process_modulation_block(int* dly_arr, ModDlyState& state, 
     for (int i = 0; i < nbr_spl; ++i) {
         if (state.position == 0) state.driftStep = (nextRandom() - state.drift) / period;
         const double delay = state.centre + excursion * state.phase + widestDrift * state.drift;
-        dly_arr[i] = static_cast<int>(64.0 * std::clamp(delay, shortest, static_cast<double>(state.longest)) + 0.5);
+        dly_arr[i] = static_cast<int>(64.0 * std::clamp(delay, shortest, static_cast<double>(state.longest)));
         state.phase += state.phaseStep;
         if (state.phase >= 1.0) state.phase -= 2.0;
         state.drift += state.driftStep;
@@ -289,7 +275,7 @@ void ReverbDattorro::process_modulation_block(int* dly_arr, ModDlyState& state, 
 }
 
 void ReverbDattorro::processHalf(Half& half, float* samples, int nbr_spl, float loopGain) noexcept {
-    int delays[DelayAllPass::maxBlock];
+    int delays[PlateLine::maxBlock];
     process_modulation_block(delays, half.first.modulation, nbr_spl);
     half.first.allPass.process_block_var_dly(samples, samples, delays, nbr_spl);
     half.firstDelay.process_block(samples, samples, nbr_spl);
@@ -321,7 +307,7 @@ void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l,
     const float loopGain = isFrozen ? 1.0f : decay;
     constexpr int loopMask = 127;
 
-    float first[DelayAllPass::maxBlock], second[DelayAllPass::maxBlock];
+    float first[PlateLine::maxBlock], second[PlateLine::maxBlock];
     for (int i = 0; i < nbr_spl; ++i) {
         const float gain = inputGain + gainStep * static_cast<float>(i);
         first[i] = in_r[i] * gain + loop[static_cast<std::size_t>((loopPos + i - loopDelay) & loopMask)];

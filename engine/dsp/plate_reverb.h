@@ -5,54 +5,56 @@
 #include "engine/dsp/delay_line.h"
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 
 namespace kqv::dsp::spat {
 
-/// An all-pass filter around a delay in steps of 1/64 sample.
-class DelayAllPass {
+/// What the plate's delays share. Blocks of at most 64 samples.
+class PlateLine {
 public:
     static constexpr int maxBlock = 64;
 
-    /// Takes memory, and starts silent. Delays are longer than a block by two samples or more.
+    /// Takes memory, and starts silent.
     void set_max_len(int max_len);
-    void set_delay(double samples) noexcept { fixedDelay = static_cast<int>(samples * 64.0 + 0.5); }
-    void set_coef(float newGain) noexcept { gain = newGain; }
     void clear_buffers() noexcept;
+    /// Adds what entered the line `delay` samples before the last block.
+    void mixTap(float* dst, int nbr_spl, int delay, float level) const noexcept {
+        ring.mix_block(dst, writePos - nbr_spl - delay, nbr_spl, level);
+    }
+
+protected:
+    dly::DelayLineData ring;
+    int writePos = 0;
+};
+
+/// A delay of whole samples.
+class PlainDelay : public PlateLine {
+public:
+    void set_delay(int samples) noexcept { delay = samples; }
+    /// `dst` may be `src`.
+    void process_block(float* dst, const float* src, int nbr_spl) noexcept;
+
+private:
+    int delay = 0;
+};
+
+/// An all-pass filter around a delay in steps of 1/64 sample. The delay is longer than a block by two samples or more.
+class DelayAllPass : public PlateLine {
+public:
+    void set_delay(double samples) noexcept { fixedDelay = static_cast<int>(std::lround(samples * 64.0)); }
+    void set_coef(float newGain) noexcept { gain = newGain; }
 
     /// `dst` may be `src` in both.
     void process_block(float* dst, const float* src, int nbr_spl) noexcept;
     /// One delay per sample, in 1/64 samples.
     void process_block_var_dly(float* dst, const float* src, const int* dly_arr, int nbr_spl) noexcept;
 
-    /// Adds what entered the line `delay` samples before the last block.
-    void mixTap(float* dst, int nbr_spl, int delay, float level) const noexcept {
-        ring.mix_block(dst, writePos - nbr_spl - delay, nbr_spl, level);
-    }
-
 private:
     void write(float* dst, const float* src, const float* delayed, int nbr_spl) noexcept;
 
-    dly::DelayLineData ring;
-    int writePos = 0, fixedDelay = 0;
+    int fixedDelay = 0;
     float gain = 0.0f;
-};
-
-/// A delay of whole samples.
-class PlainDelay {
-public:
-    void set_max_len(int max_len);
-    void set_delay(int samples) noexcept { delay = samples; }
-    void clear_buffers() noexcept;
-    /// `dst` may be `src`. At most 64 samples.
-    void process_block(float* dst, const float* src, int nbr_spl) noexcept;
-    void mixTap(float* dst, int nbr_spl, int tap, float level) const noexcept {
-        ring.mix_block(dst, writePos - nbr_spl - tap, nbr_spl, level);
-    }
-
-private:
-    dly::DelayLineData ring;
-    int writePos = 0, delay = 0;
 };
 
 class ReverbDattorro {

@@ -20,10 +20,10 @@ struct Kernel {
 };
 
 std::vector<double> makeImpulse(const Kernel& kernel) {
-    const int length = kernel.taps * pointsPerSample;
+    const int length = kernel.taps * pointsPerSample, middle = length / 2;
     std::vector<double> impulse(static_cast<std::size_t>(length), 0.0);
-    for (int i = 1; i <= length / 2; ++i) {
-        const double angle = 2.0 * std::numbers::pi * (i - length / 2) / length;
+    for (int i = 1; i <= middle; ++i) {
+        const double angle = 2.0 * std::numbers::pi * (i - middle) / length;
         double value = kernel.gain;
         for (int turns = 1; turns <= kernel.passBand; ++turns) value += 2.0 * kernel.gain * std::cos(turns * angle);
         for (int j = 0; j < 4; ++j)
@@ -135,8 +135,8 @@ Downsampler2Flt::Downsampler2Flt() {
 
 void Downsampler2Flt::downsample_block(float* dst, const float* src, int nbr_spl) noexcept {
     auto filter = lanes;
-    for (int i = 0; i < nbr_spl; ++i) {
-        const float early = src[2 * i], late = src[2 * i + 1];
+    for (int i = 0; i < nbr_spl; ++i, src += 2) {
+        const float early = src[0], late = src[1];
         const Float4 chains = filter.process({ late, late, early, early });
         dst[i] = lastLane(chains) + firstLane(chains);
     }

@@ -113,7 +113,7 @@ private:
     int wantedPitch = 0, playedPitch = 0;
     Voice current, previous;
     int fadePosition = fadeLength;  // up to fadeLength, where no fade runs
-    std::array<float, 2 * maxBlock> work{};
+    std::array<float, std::size_t{ 2 } * maxBlock> work{};
     Downsampler2Flt downsampler;
 };
 
