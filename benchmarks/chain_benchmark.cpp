@@ -22,7 +22,8 @@ struct LoadedInstrument {
         SliceAudio audio;
         audio.left = left, audio.right = right, audio.dry_left = dry, audio.dry_right = dry;
         audio.grid_trigger_record = triggers, audio.info = &transport, audio.n = 64;
-        audio.transport_sync = &transportSync, audio.sync_offset = &syncOffset, audio.trails = &trails, audio.midi = &midi;
+        audio.transport_sync = &transportSync, audio.sync_offset = &syncOffset, audio.trails = &trails,
+        audio.midi = &midi;
         chain.process(audio, false, 0.0f);
         transport.samples += 64;
         transport.seconds += 64 / 48000.0;
@@ -30,9 +31,9 @@ struct LoadedInstrument {
     }
 
     fast_Bezier curves;
-    CommandPool pool { 2000 };
-    Engine_FX_Chain chain { &curves };
-    TransportInfo transport { .isPlaying = true };
+    CommandPool pool{ 2000 };
+    Engine_FX_Chain chain{ &curves };
+    TransportInfo transport{ .isPlaying = true };
     juce::MidiBuffer midi;
     std::vector<WTS_Structure*> trails;
     bool transportSync = false;

@@ -14,7 +14,9 @@ bool isTheme(const SG& master) noexcept {
     return std::string_view(master.settings.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos;
 }
 
-std::uint32_t nowMs() noexcept { return std::max(1u, juce::Time::getMillisecondCounter()); }  // 0 means never
+std::uint32_t nowMs() noexcept {
+    return std::max(1u, juce::Time::getMillisecondCounter());  // 0 means never
+}
 
 }  // namespace
 
@@ -24,7 +26,7 @@ void Engine_FX_Chain::HOST_PARAM_create_vector() {
     MIDIMAP.reserve(HOST_PARAMS.size());
     for (const auto& parameter : HOST_PARAMS) {
         // A selector starts at one of its ends: presets reset it to its default, and a step between would not be exact.
-        SG& master = *MASTER_SG_CHAIN[static_cast<std::size_t>(parameter->HP_MASTER_INDEX)];
+        SG& master = *MASTER_SG_CHAIN[parameter->HP_MASTER_INDEX];
         const int showsAs = master.settings.SG_GUI_SHOWS_AS;
         float& initial = master.settings.SG_GUI_POS_DEFAULT;
         if (!parameter->HP_IS_CHOICE || (showsAs != 2 && showsAs != 3) || initial == 0.0f || initial == 1.0f) continue;
@@ -88,8 +90,8 @@ void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLo
         if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(*master))) continue;
         if (isLockedAgainstPresets(master->settings, parameter->HP_MASTER_INDEX, PresetLockMode, userLocks)) continue;
         for (SG_Settings* settings : { &master->settings, &generator->settings })
-            settings->SG_GUI_POS_CURRENT_IN = settings->SG_GUI_POS_CURRENT_OUT = settings->SG_GUI_POS_FOLLOW_OUT
-                = master->settings.SG_GUI_POS_DEFAULT;
+            settings->SG_GUI_POS_CURRENT_IN = settings->SG_GUI_POS_CURRENT_OUT = settings->SG_GUI_POS_FOLLOW_OUT =
+                master->settings.SG_GUI_POS_DEFAULT;
     }
 }
 
@@ -107,9 +109,10 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
         const float position = generator != nullptr ? generator->settings.SG_GUI_POS_CURRENT_IN : 0.0f;
         if (generator != nullptr) masterOf(*parameter)->settings.SG_GUI_POS_CURRENT_IN = position;
         // An automation lane that is playing moves its control again at once, so the preset leaves it to the host.
-        const bool isAutomated = parameter->HP_LAST_HOST_MS != 0 && nowMs() - parameter->HP_LAST_HOST_MS < automationHoldsMs;
+        const bool isAutomated =
+            parameter->HP_LAST_HOST_MS != 0 && nowMs() - parameter->HP_LAST_HOST_MS < automationHoldsMs;
         if (force || parameter->HP_IS_CHOICE || !isAutomated) parameter->setFromEngine(position);
-        parameter->HP_LAST_VALUE = -1.0f;  // the next update brings generator, master and view to where the host's value is
+        parameter->HP_LAST_VALUE = -1.0f;  // the next update brings generator, master and view to the host's value
         Send_Label_Value_for_this_sg(generator, false);
     }
 
@@ -142,7 +145,8 @@ void Engine_FX_Chain::MIDIMAP_CURRENT_VECTOR_RESET() noexcept {
     for (std::size_t i = 0; i < HOST_PARAMS.size(); ++i) {
         KELO_HOST_PARAM& parameter = *HOST_PARAMS[i];
         const SG* generator = generatorOf(parameter);
-        const bool isBound = generator != nullptr && generator->settings.SG_MIDIMAP_CH > 0 && generator->settings.SG_MIDIMAP_CC > 0;
+        const bool isBound =
+            generator != nullptr && generator->settings.SG_MIDIMAP_CH > 0 && generator->settings.SG_MIDIMAP_CC > 0;
         parameter.HP_MIDI_CH = isBound ? generator->settings.SG_MIDIMAP_CH : 0;
         parameter.HP_MIDI_CC = isBound ? generator->settings.SG_MIDIMAP_CC : 0;
         if (isBound) MIDIMAP.push_back({ parameter.HP_MIDI_CH, parameter.HP_MIDI_CC, static_cast<int>(i) });
@@ -166,7 +170,9 @@ void Engine_FX_Chain::bind(const SG_ID& address, int channel, int controller) no
     MIDIMAP_CURRENT_VECTOR_RESET();
 }
 
-void Engine_FX_Chain::MIDIMAP_forget(int level, int index) noexcept { bind({ 0, level, 0, index }, 0, 0); }
+void Engine_FX_Chain::MIDIMAP_forget(int level, int index) noexcept {
+    bind({ 0, level, 0, index }, 0, 0);
+}
 
 void Engine_FX_Chain::MIDIMAP_forget_all() noexcept {
     for (const auto& generator : SGCHAIN) generator->settings.SG_MIDIMAP_CH = generator->settings.SG_MIDIMAP_CC = 0;
@@ -178,8 +184,10 @@ void Engine_FX_Chain::set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structu
     if (!on || defaultMap == nullptr || !MIDIMAP.empty()) return;
     for (const MIDIMAP_Structure& binding : *defaultMap)
         if (static_cast<std::size_t>(binding.MIDIMAP_HOST_POS) < HOST_PARAMS.size())
-            if (SG* generator = generatorOf(*HOST_PARAMS[static_cast<std::size_t>(binding.MIDIMAP_HOST_POS)]))
-                generator->settings.SG_MIDIMAP_CH = binding.MIDIMAP_CH, generator->settings.SG_MIDIMAP_CC = binding.MIDIMAP_CC;
+            if (SG* generator = generatorOf(*HOST_PARAMS[binding.MIDIMAP_HOST_POS])) {
+                generator->settings.SG_MIDIMAP_CH = binding.MIDIMAP_CH;
+                generator->settings.SG_MIDIMAP_CC = binding.MIDIMAP_CC;
+            }
     MIDIMAP_CURRENT_VECTOR_RESET();
 }
 
@@ -197,7 +205,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
         const std::optional<ControllerMove> move = controllerMoveOf(message.data, message.numBytes);
         if (!move) continue;
         if (LEARN_HOST_POS != -1) {
-            const SG_ID learning { 0, LEARN_LEVEL, 0, LEARN_INDEX };
+            const SG_ID learning{ 0, LEARN_LEVEL, 0, LEARN_INDEX };
             LEARN_HOST_POS = LEARN_LEVEL = LEARN_INDEX = -1;
             LEARN_PANEL_FLAG = true;
             LEARN_PANEL_VALUE = -1;
@@ -205,10 +213,11 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
         }
         for (const MIDIMAP_Structure& binding : MIDIMAP) {
             if (binding.MIDIMAP_CH != move->channel || binding.MIDIMAP_CC != move->controller) continue;
-            KELO_HOST_PARAM& parameter = *HOST_PARAMS[static_cast<std::size_t>(binding.MIDIMAP_HOST_POS)];
-            parameter.setFromEngine(parameter.HP_IS_CHOICE
-                                        ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
-                                        : move->position);
+            KELO_HOST_PARAM& parameter = *HOST_PARAMS[binding.MIDIMAP_HOST_POS];
+            parameter.setFromEngine(
+                parameter.HP_IS_CHOICE
+                    ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
+                    : move->position);
         }
     }
 }

@@ -1,5 +1,5 @@
-// Edits that arrive from the editor, and the answers to them. The audio thread answers with numbers; texts and copies are
-// made where they are read, see reports.h.
+// Edits that arrive from the editor, and the answers to them. The audio thread answers with numbers; texts and copies
+// are made where they are read, see reports.h.
 #include "engine/chain/command_codes.h"
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/label_tags.h"
@@ -28,7 +28,8 @@ void Engine_FX_Chain::FX_SG_KNOB_SetValue(const SG_ID& address, float value, int
         postValueText(address, {}, editing);
     } else if (settings.SG_GUI_POS_CURRENT_IN == value && !settings.host_forced) {
         return;
-    } else if (GRID_EDITOR_ON && std::string_view(settings.SG_FINAL_LABEL).find("MORPHMENUSRC") != std::string_view::npos) {
+    } else if (GRID_EDITOR_ON &&
+               std::string_view(settings.SG_FINAL_LABEL).find("MORPHMENUSRC") != std::string_view::npos) {
         value = 1.0f;  // the grid editor draws into the last shape, so that one must be heard
     }
     settings.SG_GUI_POS_CURRENT_IN = value;
@@ -44,19 +45,21 @@ SG* Engine_FX_Chain::get_PARENT_SG_move_this_one_auto(const SG_ID& address) noex
         constexpr int highestPair = 8;
         const auto pair = numberBehind(driven->settings.SG_FINAL_LABEL, "MORPHMENUDST");
         const auto moves = [&pair](const auto& master) {
-            return !master->settings.SG_IS_FIXED_VISUAL && numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC") == pair;
+            return !master->settings.SG_IS_FIXED_VISUAL &&
+                   numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC") == pair;
         };
         const auto found = pair && *pair >= 0 && *pair <= highestPair
-                             ? std::find_if(MASTER_SG_CHAIN.begin(), MASTER_SG_CHAIN.end(), moves) : MASTER_SG_CHAIN.end();
+                               ? std::find_if(MASTER_SG_CHAIN.begin(), MASTER_SG_CHAIN.end(), moves)
+                               : MASTER_SG_CHAIN.end();
         place = found != MASTER_SG_CHAIN.end() ? static_cast<int>(found - MASTER_SG_CHAIN.begin()) : -1;
     }
-    return static_cast<std::size_t>(place) < MASTER_SG_CHAIN.size() ? MASTER_SG_CHAIN[static_cast<std::size_t>(place)].get() : nullptr;
+    return static_cast<std::size_t>(place) < MASTER_SG_CHAIN.size() ? MASTER_SG_CHAIN[place].get() : nullptr;
 }
 
 void Engine_FX_Chain::postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept {
     const int place = EDITOR_OPEN ? get_master_index(address) : -1;
     if (place < 0) return;
-    COMMAND_POST answer { .code = GUI_POST_CODE::valueText, .target = address, .ints = { place, editing } };
+    COMMAND_POST answer{ .code = GUI_POST_CODE::valueText, .target = address, .ints = { place, editing } };
     if (text) answer.values[0] = text->position, answer.ints[2] = text->unit, answer.ints[3] = 1;
     post(std::move(answer));
 }
@@ -64,10 +67,12 @@ void Engine_FX_Chain::postValueText(const SG_ID& address, std::optional<ValueTex
 void Engine_FX_Chain::Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept {
     if (sg == nullptr || !EDITOR_OPEN || !sg->settings.SG_IS_CONNECTED_TO_MASTER) return;
     SG_Settings& s = sg->settings;
-    const SG* const shown = s.CONNECTED_TO_CHILD_FX_LABEL_SG == -1 ? nullptr
-        : get_SG({ 0, s.CONNECTED_TO_CHILD_FX_LABEL_LV, s.CONNECTED_TO_CHILD_FX_LABEL_FX, s.CONNECTED_TO_CHILD_FX_LABEL_SG });
-    const ValueText text { shown != nullptr ? shown->settings.SG_GUI_POS_CURRENT_IN : s.SG_GUI_POS_CURRENT_IN,
-                           UNIT_of_sync(s.SG_SYNC, s.SG_UNIT) };
+    const SG* const shown = s.CONNECTED_TO_CHILD_FX_LABEL_SG == -1
+                                ? nullptr
+                                : get_SG({ 0, s.CONNECTED_TO_CHILD_FX_LABEL_LV, s.CONNECTED_TO_CHILD_FX_LABEL_FX,
+                                           s.CONNECTED_TO_CHILD_FX_LABEL_SG });
+    const ValueText text{ shown != nullptr ? shown->settings.SG_GUI_POS_CURRENT_IN : s.SG_GUI_POS_CURRENT_IN,
+                          UNIT_of_sync(s.SG_SYNC, s.SG_UNIT) };
 
     // An unchanged text is sent ten times and then now and then: the view may have been rebuilt meanwhile.
     constexpr int sentAtOnce = 10, silentUntil = 49;
@@ -93,8 +98,10 @@ void Engine_FX_Chain::forget_sent_labels() noexcept {
 
 void Engine_FX_Chain::Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept {
     if (tree != nullptr) {
-        if (on) tree->SG_Process_Store_Value_To_Fake(address);
-        else tree->SG_Process_Restore_Value_From_Fake(SG_EDITOR_ID);
+        if (on)
+            tree->SG_Process_Store_Value_To_Fake(address);
+        else
+            tree->SG_Process_Restore_Value_From_Fake(SG_EDITOR_ID);
     }
     SG_EDITOR_ON = on;
     SG_EDITOR_ID = address;
@@ -107,7 +114,7 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
     SG_Settings& s = sg->settings;
     shown.ID_FX = s.ID_FX;  // a modulator's slot says nothing
     if (shown != s || static_cast<std::size_t>(slot) >= tree->PROCESSOR_SGS.size()) return;
-    SG_Processor* const stored = tree->PROCESSOR_SGS[static_cast<std::size_t>(slot)];
+    SG_Processor* const stored = tree->PROCESSOR_SGS[slot];
     if (stored == nullptr) return;
     stored->set_constant(value);
 
@@ -128,7 +135,8 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
     if (s.CONNECTED_TO_PARENT_SG != -1)
         FX_SG_KNOB_SetValue({ s.ID_RK, s.CONNECTED_TO_PARENT_LV, 0, s.CONNECTED_TO_PARENT_SG }, value, 0, false);
     if (s.SGC_P[InputSlot::morph] != -1)
-        if (const SG* master = get_PARENT_SG_move_this_one_auto(s)) FX_SG_KNOB_SetValue(master->settings, value, 0, false);
+        if (const SG* master = get_PARENT_SG_move_this_one_auto(s))
+            FX_SG_KNOB_SetValue(master->settings, value, 0, false);
 }
 
 void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept {

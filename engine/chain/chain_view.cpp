@@ -20,11 +20,13 @@ struct ElementKind {
 };
 
 /// By SG_GUI_SHOWS_AS.
+// clang-format off
 constexpr ElementKind elementKinds[] = {
     { 17 }, { 17 }, { 23 }, { 23 }, { 9, 0, true }, { 9, 0, true }, { 17 },  // knobs, selectors, curves
     { 1, 999 }, { 29, 998 }, { 7, 997 }, { 8, 996 }, { 35 },                 // back, front, plaques
     { 2, 995 }, { 3, 994 }, { 4, 993 }, { 35 }, { 5, 992 }, { 6, 991 },      // superforms
 };
+// clang-format on
 
 void fillLook(FFX_Element& element, const SG_Settings& s) {
     element.level = s.ID_LV, element.index = s.ID_SG;
@@ -65,7 +67,8 @@ std::unique_ptr<FFX_Element> describe(const SG& master, const SG& generator) {
     element->shapeCount = static_cast<int>(generator.SG_LFO_SHAPE.size());
 
     const int showsAs = master.settings.SG_GUI_SHOWS_AS, mode = generator.settings.SG_MODE;
-    const ElementKind kind = static_cast<std::size_t>(showsAs) < std::size(elementKinds) ? elementKinds[showsAs] : ElementKind {};
+    const ElementKind kind =
+        static_cast<std::size_t>(showsAs) < std::size(elementKinds) ? elementKinds[showsAs] : ElementKind{};
     element->type = kind.type;
     if (kind.fixedId != 0) element->manualId = element->linkId = kind.fixedId;
     if (!kind.isCurve) return element;
@@ -74,8 +77,10 @@ std::unique_ptr<FFX_Element> describe(const SG& master, const SG& generator) {
     const bool isOwnCurve = showsAs == 5;
     const bool showsFirst = mode == SgMode::follow || (isOwnCurve && mode == SgMode::wave);
     if (isOwnCurve && !showsFirst) element->type = mode == SgMode::lfo ? morphingCurve : otherCurve;
-    if (showsFirst) element->shape = generator.get_Current_Follow_Curve();
-    else if (mode == SgMode::lfo) element->shape = generator.get_Current_Morph_Mix();
+    if (showsFirst)
+        element->shape = generator.get_Current_Follow_Curve();
+    else if (mode == SgMode::lfo)
+        element->shape = generator.get_Current_Morph_Mix();
     return element;
 }
 
@@ -83,7 +88,8 @@ std::unique_ptr<FFX_Element> describe(const SG& master, const SG& generator) {
 
 FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept {
     const auto& [older, newer] = settings.rec_ring.points;
-    return { older.x, newer.x, older.y, newer.y, older.weight, newer.weight, settings.rec_ring.write_index, settings.rec_flag, isPlaying };
+    return { older.x,           newer.x,  older.y, newer.y, older.weight, newer.weight, settings.rec_ring.write_index,
+             settings.rec_flag, isPlaying };
 }
 
 void writeValueText(COMMAND_POST& report) {
@@ -96,7 +102,9 @@ void writeValueText(COMMAND_POST& report) {
 void Engine_FX_Chain::resend_MASTER_ZARN_LOCK_WH_INFO(bool send) {
     if (!send) return;
     const bool hasView = MASTER_show_ZARN == 1 || MASTER_show_ZARN == 2;
-    post({ .code = GUI_POST_CODE::windowProportion, .target = {}, .values = { ZARN_Lock_WH_Proportion },
+    post({ .code = GUI_POST_CODE::windowProportion,
+           .target = {},
+           .values = { ZARN_Lock_WH_Proportion },
            .ints = { hasView ? MASTER_show_ZARN : 0, ZARN_Lock_WH } });
     if (hasView) OPENGL_Send_FFX_Data();
 }
@@ -109,8 +117,11 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data() {
         elements->push_back(describe(*master, generator != nullptr ? *generator : *master));
         elements->back()->set_all_FFX_PROPS_FINAL_LABEL();
     }
-    post({ .code = GUI_POST_CODE::elementList, .target = {}, .values = { ZARN_Lock_WH_Proportion },
-           .ints = { ZARN_openGL_currently_edited, 0, 1 }, .payload = CommandPayload(std::move(elements)) });
+    post({ .code = GUI_POST_CODE::elementList,
+           .target = {},
+           .values = { ZARN_Lock_WH_Proportion },
+           .ints = { ZARN_openGL_currently_edited, 0, 1 },
+           .payload = CommandPayload(std::move(elements)) });
 
     for (const auto& master : MASTER_SG_CHAIN) {
         const char first = master->settings.SG_FINAL_LABEL[0];
@@ -122,11 +133,13 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data() {
 void Engine_FX_Chain::attach_copies(COMMAND_POST& report) const {
     const SG* const sg = report.target.ID_LV >= 0 ? get_SG(report.target) : nullptr;
     if (sg == nullptr) return;
-    if (report.code == GUI_POST_CODE::morphedShape)
-        report.payload = CommandPayload(sg->get_Current_Morph_Mix());
+    if (report.code == GUI_POST_CODE::morphedShape) report.payload = CommandPayload(sg->get_Current_Morph_Mix());
     if (report.wantsCurve)
-        report.payload = CommandPayload(std::make_unique<KELO_SHAPE_Store>(sg->display_shape ? *sg->display_shape : sg->SG_LFO_SHAPE_MORPHED));
-    if (report.wantsTrail) report.extra = CommandPayload(std::make_unique<FFX_TRAIL_Struct>(trailOf(sg->settings, SGC_GUI_RECORD.playing)));
+        report.payload = CommandPayload(
+            std::make_unique<KELO_SHAPE_Store>(sg->display_shape ? *sg->display_shape : sg->SG_LFO_SHAPE_MORPHED));
+    if (report.wantsTrail)
+        report.extra =
+            CommandPayload(std::make_unique<FFX_TRAIL_Struct>(trailOf(sg->settings, SGC_GUI_RECORD.playing)));
     if (report.code != GUI_POST_CODE::slotDisplay) return;
     auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(SGC_GUI_RECORD);
     display->slot_value = sg->settings.SGC_GUI_CURRENT_IN;

@@ -20,19 +20,22 @@ CommandRecord CommandPool::take() noexcept {
     if (waiting == nullptr) waiting = returned.exchange(nullptr, std::memory_order_acquire);
     if (waiting == nullptr) return {};
     Slot* slot = std::exchange(waiting, waiting->next);
-    return { slot, CommandReturn { this } };
+    return { slot, CommandReturn{ this } };
 }
 
 void CommandPool::giveBack(COMMAND_POST* record) noexcept {
     *record = {};
     Slot* slot = static_cast<Slot*>(record);
     slot->next = returned.load(std::memory_order_relaxed);
-    while (!returned.compare_exchange_weak(slot->next, slot, std::memory_order_release, std::memory_order_relaxed)) {}
+    while (!returned.compare_exchange_weak(slot->next, slot, std::memory_order_release, std::memory_order_relaxed)) {
+    }
 }
 
 void CommandReturn::operator()(COMMAND_POST* record) const noexcept {
-    if (pool != nullptr) pool->giveBack(record);
-    else delete record;
+    if (pool != nullptr)
+        pool->giveBack(record);
+    else
+        delete record;
 }
 
 void POST_COMMAND::usePool(CommandPool* poolOfTheEngine) {
@@ -41,7 +44,7 @@ void POST_COMMAND::usePool(CommandPool* poolOfTheEngine) {
 }
 
 void POST_COMMAND::post(COMMAND_POST command) {
-    CommandRecord record = pool != nullptr ? pool->take() : CommandRecord(new COMMAND_POST, CommandReturn {});
+    CommandRecord record = pool != nullptr ? pool->take() : CommandRecord(new COMMAND_POST, CommandReturn{});
     if (record == nullptr) return;
     *record = std::move(command);
     queue.push_back(std::move(record));

@@ -9,7 +9,7 @@ struct GUI_POST_CODE {
         elementList = 514,
         elementUpdate = 516,
         valueText = 523,
-        presetLoaded = 525,     // switches that hide and show other controls may have moved
+        presetLoaded = 525,  // switches that hide and show other controls may have moved
         theme = 539,
         morphedShape = 551,
         morphDragEnded = 552,

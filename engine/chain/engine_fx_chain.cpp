@@ -34,7 +34,8 @@ void Engine_FX_Chain::process(SliceAudio& audio, bool stopped, float note_value)
     takeMidi(audio);
     runModulation(audio, note_value);
     for (const auto& slot : FX_CHAIN) {
-        constexpr int distortion = 2, volume = 6, permutator = 14;  // these show or control something while the song stands
+        // These show or control something even while the song stands.
+        constexpr int distortion = 2, volume = 6, permutator = 14;
         const bool soundsWhenStopped = slot->type == distortion || slot->type == volume || slot->type == permutator;
         if (!stopped || soundsWhenStopped) slot->process(audio);
     }
@@ -67,30 +68,41 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
         activeSlots[i] = isActive;
     }
 
-    constexpr int slicesBetweenFullPasses = 500;
+    constexpr unsigned slicesBetweenFullPasses = 500;
     const bool isFullPass = sliceCount++ % slicesBetweenFullPasses == 0;
     const bool hasMidi = audio.midi != nullptr && !audio.midi->isEmpty();
     const bool mustPrepare = isFullPass || hasNewTempo || NEEDS_PRE_INIT || hasMidi || isBurst || hasSlotChanged;
     // A pass after a change computes every node. The one after it lets those at rest sleep again.
     if (std::exchange(hasWokenAll, NEEDS_PRE_INIT || isBurst) || mustPrepare)
-        tree->prepare({ .forced = NEEDS_PRE_INIT, .tempo_changed = hasNewTempo, .restart = isBurst,
-                        .sample_rate = SAMPLE_RATE, .bar_seconds = barSeconds, .active_effects = &activeSlots });
+        tree->prepare({ .forced = NEEDS_PRE_INIT,
+                        .tempo_changed = hasNewTempo,
+                        .restart = isBurst,
+                        .sample_rate = SAMPLE_RATE,
+                        .bar_seconds = barSeconds,
+                        .active_effects = &activeSlots });
 
     SGC_GUI_RECORD.enabled = SG_EDITOR_ON;
     SGC_GUI_RECORD.edited_id = SG_EDITOR_ID;
     SGC_GUI_RECORD.playing = info.isPlaying;
-    tree->process({ .info = audio.info, .left = audio.left, .right = audio.right, .triggers = audio.grid_trigger_record,
-                    .n = audio.n, .editor = &SGC_GUI_RECORD, .forced = NEEDS_PRE_INIT, .bar_seconds = barSeconds,
-                    .tempo_changed = hasNewTempo, .transport_sync = *audio.transport_sync, .read_ahead = READAHEAD,
+    tree->process({ .info = audio.info,
+                    .left = audio.left,
+                    .right = audio.right,
+                    .triggers = audio.grid_trigger_record,
+                    .n = audio.n,
+                    .editor = &SGC_GUI_RECORD,
+                    .forced = NEEDS_PRE_INIT,
+                    .bar_seconds = barSeconds,
+                    .tempo_changed = hasNewTempo,
+                    .transport_sync = *audio.transport_sync,
+                    .read_ahead = READAHEAD,
                     .note_value = note_value });
     RECORD_CHANGED |= std::exchange(SGC_GUI_RECORD.updated, false);
     NEEDS_PRE_INIT = false;
 }
 
 bool Engine_FX_Chain::get_READAHEAD() const noexcept {
-    return std::any_of(FX_CHAIN.begin(), FX_CHAIN.end(), [](const auto& slot) {
-        return slot->effect != nullptr && slot->effect->wants_read_ahead();
-    });
+    return std::any_of(FX_CHAIN.begin(), FX_CHAIN.end(),
+                       [](const auto& slot) { return slot->effect != nullptr && slot->effect->wants_read_ahead(); });
 }
 
 void Engine_FX_Chain::set_PREFERENCES_Compute_Waveforms(bool on) noexcept {
@@ -124,17 +136,18 @@ void Engine_FX_Chain::Wake_Up_GUI() noexcept {
 SG* Engine_FX_Chain::get_SG(const SG_ID& address) const noexcept {
     if (address.ID_LV >= 0) {
         const int place = generatorPlaces.find(SGCHAIN, address);
-        return place < 0 ? nullptr : SGCHAIN[static_cast<std::size_t>(place)].get();
+        return place < 0 ? nullptr : SGCHAIN[place].get();
     }
     const auto slot = static_cast<std::size_t>(address.ID_FX);
     if (address.ID_FX < 0 || slot >= FX_CHAIN.size() || FX_CHAIN[slot]->params.empty()) return nullptr;
     const auto& parameters = FX_CHAIN[slot]->params;
-    return parameters[static_cast<std::size_t>(std::clamp(address.ID_SG, 0, static_cast<int>(parameters.size()) - 1))].get();
+    return parameters[std::clamp(address.ID_SG, 0, static_cast<int>(parameters.size()) - 1)].get();
 }
 
 SG* Engine_FX_Chain::Get_SG_containing(std::string_view text) const noexcept {
     for (const auto& generator : SGCHAIN)
-        if (std::string_view(generator->settings.SG_FINAL_LABEL).find(text) != std::string_view::npos) return generator.get();
+        if (std::string_view(generator->settings.SG_FINAL_LABEL).find(text) != std::string_view::npos)
+            return generator.get();
     return nullptr;
 }
 
@@ -144,7 +157,7 @@ int Engine_FX_Chain::get_master_index(const SG_ID& address) const noexcept {
 
 SG* Engine_FX_Chain::get_master(const SG_ID& address) const noexcept {
     const int place = get_master_index(address);
-    return place < 0 ? nullptr : MASTER_SG_CHAIN[static_cast<std::size_t>(place)].get();
+    return place < 0 ? nullptr : MASTER_SG_CHAIN[place].get();
 }
 
 std::vector<SG*> Engine_FX_Chain::allParameters() const {
@@ -164,17 +177,20 @@ void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData) {
 
     SG_EDITOR_ON = edited != nullptr && !edited->to_delete;
     SG_EDITOR_ID = SG_EDITOR_ON ? static_cast<SG_ID>(edited->settings) : noGenerator;
-    const SG_ID learnt = learning != nullptr && !learning->to_delete ? static_cast<SG_ID>(learning->settings) : noGenerator;
+    const SG_ID learnt =
+        learning != nullptr && !learning->to_delete ? static_cast<SG_ID>(learning->settings) : noGenerator;
     if (learnt == noGenerator) LEARN_HOST_POS = -1;
     LEARN_LEVEL = learnt.ID_LV;
     LEARN_INDEX = learnt.ID_SG;
 
     MASTER_SG_CHAIN = makeMasterList(SGCHAIN, VISUAL_SG);
-    if (HOST_PARAMS.empty()) HOST_PARAM_create_vector();
-    else relinkHostParams(HOST_PARAMS, MASTER_SG_CHAIN);
+    if (HOST_PARAMS.empty())
+        HOST_PARAM_create_vector();
+    else
+        relinkHostParams(HOST_PARAMS, MASTER_SG_CHAIN);
     MIDIMAP_CURRENT_VECTOR_RESET();
 
-    std::array<int, maxLevels> colours {};
+    std::array<int, maxLevels> colours{};
     for (std::size_t level = 0; level < colours.size(); ++level) colours[level] = levels.rows[level].WH_C;
     auto newTree = std::make_unique<ModulationTree>(BEZIER);
     for (const auto& slot : FX_CHAIN) slot->SG_Process_Construct_LEVEL_FX(*newTree);

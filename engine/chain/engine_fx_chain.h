@@ -1,9 +1,9 @@
-// The instrument: the slots in series, the shape generators that move their parameters, and the controls that host, MIDI
-// and editor move. One chain per plug-in; the processor owns it.
+// The instrument: the slots in series, the shape generators that move their parameters, and the controls that host,
+// MIDI and editor move. One chain per plug-in; the processor owns it.
 //
-// Threads: the chain has no locks. It is used by whoever holds the engine's gate: the audio thread during a block, or any
-// other thread that has entered it. [audio] marks what the audio thread calls: it neither allocates nor waits. [gate] marks
-// what takes memory and is only called by the others. [outside] is for everything else, without the gate.
+// Threads: the chain has no locks. It is used by whoever holds the engine's gate: the audio thread during a block, or
+// any other thread that has entered it. [audio] marks what the audio thread calls: it neither allocates nor waits.
+// [gate] marks what takes memory and is only called by the others. [outside] is for everything else, without the gate.
 #pragma once
 
 #include "engine/chain/command.h"
@@ -19,13 +19,15 @@
 #include <string_view>
 #include <vector>
 
-namespace juce { class XmlElement; }
+namespace juce {
+class XmlElement;
+}
 
 namespace tovex {
 
 class Engine_FX;
 
-inline constexpr SG_ID noGenerator { -1, -1, 0, -1 };
+inline constexpr SG_ID noGenerator{ -1, -1, 0, -1 };
 
 class Engine_FX_Chain : public POST_COMMAND {
 public:
@@ -41,8 +43,8 @@ public:
     void set_PREFERENCES_Compute_Waveforms(bool on) noexcept;                  // [audio]
     void Clear_Buffer_After_Load_Preset() noexcept;                            // [audio]
     void update_Sync(bool reset_lfos, bool clear_buffers) noexcept;            // [audio]
-    /// Starts everything that runs in time again, in four bursts over the next 51 ms: after a load, values and shapes still
-    /// settle while the first ones pass.
+    /// Starts everything that runs in time again, in four bursts over the next 51 ms: after a load, values and shapes
+    /// still settle while the first ones pass.
     void restart_modulation() noexcept;  // [audio]
     /// Effects that show a curve send it again: after an editor has opened, and after shapes or morphs have changed.
     void Wake_Up_GUI() noexcept;                                 // [audio]
@@ -55,8 +57,10 @@ public:
     /// The master copy of a generator, as its position in MASTER_SG_CHAIN or -1, and as itself or null.
     int get_master_index(const SG_ID& address) const noexcept;  // [audio]
     SG* get_master(const SG_ID& address) const noexcept;        // [audio]
-    /// Marks a generator. The next rebuild removes it, with all that served only it, and mends every link.
-    void LV_delete_on_same(SG* sg) noexcept { if (sg != nullptr) sg->to_delete = true; }  // [audio]
+    /// Marks a generator. The next rebuild removes it, with all that served only it, and mends every link. [audio]
+    void LV_delete_on_same(SG* sg) noexcept {
+        if (sg != nullptr) sg->to_delete = true;
+    }
     /// After every change of the structure: repairs and sorts it, then makes master list and nodes anew. Addresses may
     /// change: whoever keeps one looks its generator up before, and reads the generator's address after.
     void Rebuild_FX_and_send_to_GUI(bool sendViewData);  // [gate]
@@ -67,9 +71,9 @@ public:
     /// Takes over what has moved. `force`: also what hasn't. `playing`: the host's transport runs.
     void HOST_PARAM_update_from_host(bool force, bool playing) noexcept;                      // [audio]
     void HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept;  // [audio]
-    /// `force`: the state of a project, which wins over what the host plays. `defaultMap`: see set_MIDIAUTO_ON.
+    /// `force`: the state of a project, which wins over what the host plays. `defaultMap`: see set_MIDIAUTO_ON. [audio]
     void HOST_PARAM_update_all_values_after_preset_Load(bool force,
-                                                        const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;  // [audio]
+                                                        const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;
     /// Where the float parameter of a master stands, taken over at once; 0.5 when there is none.
     float get_HOST_PARAM_shape_morph(int master_index) noexcept;  // [audio]
     /// Tells the host what the engine has moved. The host may call back at once, so never inside the gate.
@@ -78,13 +82,13 @@ public:
     // --- MIDI map
     std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const { return MIDIMAP; }  // [gate]
     /// Collects the bindings anew, from the generators.
-    void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;  // [audio]
+    void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;                                // [audio]
     void MIDIMAP_start_learn(int host_position, int level, int index) noexcept;  // [audio] for the next controller
     void MIDIMAP_cancel_learn() noexcept;                                        // [audio]
     void MIDIMAP_forget(int level, int index) noexcept;                          // [audio]
     void MIDIMAP_forget_all() noexcept;                                          // [audio]
-    /// Whether the user's default map is in use. It serves only while nothing else is bound. It comes from its file, read
-    /// outside; null when there is none.
+    /// Whether the user's default map is in use. It serves only while nothing else is bound. It comes from its file,
+    /// read outside; null when there is none.
     void set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;  // [audio]
 
     // --- Edits from the editor
@@ -107,9 +111,10 @@ public:
     void attach_copies(COMMAND_POST& report) const;  // [gate]
 
     // --- Structure definition and presets
-    void load_XML_KELO_FX(const juce::XmlElement* allFx);                                                // [gate]
-    void fill_XML_KELO_PRESET(juce::XmlElement* parent, int guiHeight, bool withHeader) const;           // [gate]
-    void Load_XML_KELO_PRESET(const juce::XmlElement* presetData, const UserLocks* locks, bool fromHostState);  // [gate]
+    void load_XML_KELO_FX(const juce::XmlElement* allFx);                                       // [gate]
+    void fill_XML_KELO_PRESET(juce::XmlElement* parent, int guiHeight, bool withHeader) const;  // [gate]
+    void Load_XML_KELO_PRESET(const juce::XmlElement* presetData, const UserLocks* locks,
+                              bool fromHostState);  // [gate]
 
     // ===== State, used inside the gate =====
 
@@ -128,9 +133,9 @@ public:
     // Modulation
     std::unique_ptr<ModulationTree> tree;
     bool NEEDS_PRE_INIT = false;  // something has changed: the next slice prepares every node
-    int REFRESH_COUNT = 3;        // bursts that are still to come after a load: each restarts everything that runs in time
-    double REFRESH_TIMER = 0.0;   // seconds of sound until the next one
-    bool SYNC_CHANGED = true;     // for the processor: align the transport again
+    int REFRESH_COUNT = 3;  // bursts that are still to come after a load: each restarts everything that runs in time
+    double REFRESH_TIMER = 0.0;  // seconds of sound until the next one
+    bool SYNC_CHANGED = true;    // for the processor: align the transport again
 
     // Host parameters and MIDI map
     HostParamList HOST_PARAMS;  // in the host's order, which never changes
@@ -169,8 +174,8 @@ public:
     bool SG_EDITOR_ON = false;
     SG_ID SG_EDITOR_ID = noGenerator;
     bool SG_EDITOR_MORPH_DRAG = false;
-    float SG_EDITOR_MORPH_LAST = -1.0f;     // as last reported, -1 = report the next one
-    std::array<int, 8> MORPH_SOURCE_COUNT {};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
+    float SG_EDITOR_MORPH_LAST = -1.0f;       // as last reported, -1 = report the next one
+    std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
     SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
     bool RECORD_CHANGED = false;
 
@@ -195,7 +200,7 @@ private:
     std::vector<bool> activeSlots;  // as of the last slice
     double tempo = 0.0, barSeconds = 2.0;
     int numerator = 0, denominator = 0;
-    int sliceCount = 0;
+    unsigned sliceCount = 0;
     bool hasWokenAll = false;  // the last preparation
 };
 

@@ -10,14 +10,14 @@ namespace tovex {
 namespace {
 
 enum class Rule {
-    label,         // 1 when the label holds the text, in any case of letters
-    labelExact,    // the same in exactly this case
-    absent,        // 0 when the label holds the text: it forbids something
-    begins,        // the label begins with it, in exactly this case
-    caption,       // the caption with its ":" holds it
-    tags,          // the text behind the caption holds it
-    number,        // the number behind it, 0 without
-    groupNumber,   // the number behind it counted from 0, -1 without
+    label,        // 1 when the label holds the text, in any case of letters
+    labelExact,   // the same in exactly this case
+    absent,       // 0 when the label holds the text: it forbids something
+    begins,       // the label begins with it, in exactly this case
+    caption,      // the caption with its ":" holds it
+    tags,         // the text behind the caption holds it
+    number,       // the number behind it, 0 without
+    groupNumber,  // the number behind it counted from 0, -1 without
 };
 
 struct Property {
@@ -85,14 +85,22 @@ int evaluate(const Property& property, std::string_view label) noexcept {
     const std::string_view text = property.text;
     const std::string_view captionWithColon = label.substr(0, captionOf(label).size() + 1);
     switch (property.rule) {
-        case Rule::label: return containsAnyCase(label, text);
-        case Rule::labelExact: return label.find(text) != std::string_view::npos;
-        case Rule::absent: return !containsAnyCase(label, text);
-        case Rule::begins: return label.starts_with(text);
-        case Rule::caption: return containsAnyCase(captionWithColon, text);
-        case Rule::tags: return containsAnyCase(tagsOf(label), text);
-        case Rule::number: return numberBehind(label, text).value_or(0);
-        case Rule::groupNumber: return std::max(0, numberBehind(tagsOf(label), text).value_or(0)) - 1;
+        case Rule::label:
+            return containsAnyCase(label, text);
+        case Rule::labelExact:
+            return label.find(text) != std::string_view::npos;
+        case Rule::absent:
+            return !containsAnyCase(label, text);
+        case Rule::begins:
+            return label.starts_with(text);
+        case Rule::caption:
+            return containsAnyCase(captionWithColon, text);
+        case Rule::tags:
+            return containsAnyCase(tagsOf(label), text);
+        case Rule::number:
+            return numberBehind(label, text).value_or(0);
+        case Rule::groupNumber:
+            return std::max(0, numberBehind(tagsOf(label), text).value_or(0)) - 1;
     }
     return 0;
 }
@@ -112,7 +120,7 @@ int forEachEntry(std::string_view label, std::string_view opening, Visit&& visit
 void FFX_Element::set_all_FFX_PROPS_FINAL_LABEL() noexcept {
     constexpr int saltIndex = 11, lfeIndex = 30, hideCount = 35, lastHidden = 36, showCount = 37, lastShown = 38;
     constexpr int firstOutput = 50, outputs = 4;
-    const auto property = [this](int which) -> int& { return props[static_cast<std::size_t>(which)]; };
+    const auto property = [this](int which) -> int& { return props[which]; };
     const std::string_view text = label;
     for (const Property& row : properties) property(row.index) = evaluate(row, text);
 
@@ -137,7 +145,9 @@ void FFX_Element::set_all_FFX_PROPS_FINAL_LABEL() noexcept {
 
 int FFX_Element::get_SHOW_FFX_PRESET(int n) const noexcept {
     int found = -1;
-    forEachEntry(label, ":S(", [&](int place, int number) { if (place == n) found = number; });
+    forEachEntry(label, ":S(", [&](int place, int number) {
+        if (place == n) found = number;
+    });
     return found;
 }
 

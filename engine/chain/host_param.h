@@ -5,7 +5,11 @@
 #include <cstdint>
 #include <memory>
 
-namespace juce { class AudioParameterChoice; class AudioParameterFloat; class RangedAudioParameter; }
+namespace juce {
+class AudioParameterChoice;
+class AudioParameterFloat;
+class RangedAudioParameter;
+}  // namespace juce
 
 namespace tovex {
 
@@ -17,8 +21,8 @@ struct KELO_HOST_PARAM {
     /// Where the control stands, 0..1. A choice stands exactly on one of its steps. [any thread]
     float position() const noexcept;
 
-    /// The two ways to move a control that aren't the host's. Such a move never counts as automation, which a preset would
-    /// have to leave alone. The view opens and closes the gesture around its moves.
+    /// The two ways to move a control that aren't the host's. Such a move never counts as automation, which a preset
+    /// would have to leave alone. The view opens and closes the gesture around its moves.
     void setFromEditor(float newPosition);           // [message] tells the host at once
     void setFromEngine(float newPosition) noexcept;  // [audio] the host is told later, see HOST_PARAM_notify_host
     bool isOwnMove(float movedTo) const noexcept;    // [audio]
@@ -34,15 +38,15 @@ struct KELO_HOST_PARAM {
     int HP_MASTER_INDEX = -1;  // position in MASTER_SG_CHAIN and in the view's element list; -1 = gone
 
     // Inside the engine's gate.
-    float HP_LAST_VALUE = 0.0f;         // as last taken over; -1 lets the next update take it again
-    std::uint32_t HP_LAST_HOST_MS = 0;  // when the host last moved it while playing; 0 = never
-    bool wasEditing = false;            // at the last update
-    int HP_MIDI_CH = 0, HP_MIDI_CC = 0; // channel 1..16, 0 = none
+    float HP_LAST_VALUE = 0.0f;          // as last taken over; -1 lets the next update take it again
+    std::uint32_t HP_LAST_HOST_MS = 0;   // when the host last moved it while playing; 0 = never
+    bool wasEditing = false;             // at the last update
+    int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
 
     // Between the threads.
-    std::atomic<bool> HP_EDITING { false };  // the view holds a gesture open
-    std::atomic<bool> HP_NOTIFY { false };   // the engine has moved the control and the host doesn't know yet
-    std::atomic<float> HP_OWN_VALUE { -1.0f };  // where editor or engine last put it
+    std::atomic<bool> HP_EDITING{ false };     // the view holds a gesture open
+    std::atomic<bool> HP_NOTIFY{ false };      // the engine has moved the control and the host doesn't know yet
+    std::atomic<float> HP_OWN_VALUE{ -1.0f };  // where editor or engine last put it
 };
 
 /// Controllers 0..127, 130 pitch bend, 131 channel pressure.

@@ -30,7 +30,8 @@ void KELO_HOST_PARAM::setFromEditor(float newPosition) {
 
 void KELO_HOST_PARAM::setFromEngine(float newPosition) noexcept {
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
-    // The base class makes public what only stores the value; the parameter's own setter would call the host's listeners.
+    // The base class makes public what only stores the value; the parameter's own setter would call the host's
+    // listeners.
     static_cast<juce::AudioProcessorParameter*>(parameter())->setValue(newPosition);
     HP_NOTIFY.store(true, std::memory_order_release);
 }
@@ -70,12 +71,16 @@ juce::String hostNameOf(std::string_view label) {
 
 namespace {
 
-bool isSelector(const SG_Settings& master) noexcept { return master.SG_GUI_SHOWS_AS == 2 || master.SG_GUI_SHOWS_AS == 3; }
+bool isSelector(const SG_Settings& master) noexcept {
+    return master.SG_GUI_SHOWS_AS == 2 || master.SG_GUI_SHOWS_AS == 3;
+}
 
 /// The buttons of a selector: a grid of them, and single ones beside it.
 int countButtons(const SG_Settings& master) noexcept {
     const float scale = master.FFX_PARAM[20] > 0.5f ? 10.0f : 1.0f;
-    const auto count = [&](std::size_t entry) { return static_cast<int>(std::floor(9.0f * scale * master.FFX_PARAM[entry])); };
+    const auto count = [&](std::size_t entry) {
+        return static_cast<int>(std::floor(9.0f * scale * master.FFX_PARAM[entry]));
+    };
     return (count(16) + 1) * (count(17) + 1) + count(15);
 }
 
@@ -91,17 +96,20 @@ juce::StringArray choiceTexts(const SG_Settings& master, int choices) {
     juce::StringArray texts;
     for (int i = 0; i < choices; ++i) {
         juce::String text;
-        if (UNIT_get_host_choices(master.SG_UNIT) == hostChoicesFollowButtons) text = juce::String(i + 1);
-        else UNIT_get_LABEL(false, text, master.SG_UNIT, positionOfStep(i, choices));
+        if (UNIT_get_host_choices(master.SG_UNIT) == hostChoicesFollowButtons)
+            text = juce::String(i + 1);
+        else
+            UNIT_get_LABEL(false, text, master.SG_UNIT, positionOfStep(i, choices));
         texts.add(text);
     }
     if (choices == 1) texts.add(texts[0]);  // the framework divides by the number of steps between the choices
     return texts;
 }
 
-std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG_Settings& master, const juce::String& name, const juce::String& key) {
+std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG_Settings& master, const juce::String& name,
+                                               const juce::String& key) {
     auto record = std::make_unique<KELO_HOST_PARAM>();
-    const juce::ParameterID id { key, 1 };
+    const juce::ParameterID id{ key, 1 };
     if (const int choices = countChoices(master); choices > 0) {
         auto parameter = std::make_unique<juce::AudioParameterChoice>(id, name, choiceTexts(master, choices),
                                                                       quantize_01(master.SG_GUI_POS_DEFAULT, choices));
@@ -114,7 +122,7 @@ std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG_Settings& master, const 
         const int unit = master.SG_UNIT >= 0 && master.SG_UNIT < ownUnitCount ? master.SG_UNIT : percent;
         auto parameter = std::make_unique<juce::AudioParameterFloat>(
             id, name, juce::NormalisableRange<float>(0.0f, 100.0f, 0.01f), 100.0f * clamp01(master.SG_GUI_POS_DEFAULT),
-            juce::AudioParameterFloatAttributes().withStringFromValueFunction(valueToKELO_UNIT[static_cast<std::size_t>(unit)]));
+            juce::AudioParameterFloatAttributes().withStringFromValueFunction(valueToKELO_UNIT[unit]));
         record->HP_FLOAT = parameter.get();
         record->HP_HAS_FOLLOW = containsAnyCase(master.SG_FINAL_LABEL, ":HASFOL:");
         record->unclaimed = std::move(parameter);

@@ -6,7 +6,9 @@
 
 #include <string_view>
 
-namespace juce { class String; }
+namespace juce {
+class String;
+}
 
 namespace tovex {
 
@@ -15,8 +17,8 @@ using HostParamList = std::vector<std::unique_ptr<KELO_HOST_PARAM>>;
 /// "+FREE;RUN:VOLUME::help" becomes "Free Run". A tag ":NAME_..." replaces the caption.
 juce::String hostNameOf(std::string_view label);
 
-/// One parameter for every master with a host index, in the order of these indices. The order is the host's numbering and
-/// the names are its keys, so both must stay the same for a given structure.
+/// One parameter for every master with a host index, in the order of these indices. The order is the host's numbering
+/// and the names are its keys, so both must stay the same for a given structure.
 HostParamList makeHostParams(const GeneratorList& masters);
 
 /// After the masters were made anew: the n-th parameter of a host index belongs to its n-th master, or to none.

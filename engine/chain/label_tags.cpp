@@ -7,7 +7,9 @@ namespace tovex {
 
 namespace {
 
-char lower(char letter) noexcept { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter; }
+char lower(char letter) noexcept {
+    return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter + 32) : letter;
+}
 
 std::string_view fromFirst(std::string_view text, std::string_view part) noexcept {  // empty when it isn't there
     const auto found = std::search(text.begin(), text.end(), part.begin(), part.end(),
@@ -17,9 +19,13 @@ std::string_view fromFirst(std::string_view text, std::string_view part) noexcep
 
 }  // namespace
 
-bool containsAnyCase(std::string_view text, std::string_view part) noexcept { return !fromFirst(text, part).empty(); }
+bool containsAnyCase(std::string_view text, std::string_view part) noexcept {
+    return !fromFirst(text, part).empty();
+}
 
-std::string_view captionOf(std::string_view label) noexcept { return label.substr(0, label.find(':')); }
+std::string_view captionOf(std::string_view label) noexcept {
+    return label.substr(0, label.find(':'));
+}
 
 std::string_view tagsOf(std::string_view label) noexcept {
     const std::size_t colon = label.find(':');

@@ -1,4 +1,5 @@
-// The label of a control: "CAPTION:TAG:OTHERTAG::help text". The tags tell host, engine and view what the control is for.
+// The label of a control: "CAPTION:TAG:OTHERTAG::help text". The tags tell host, engine and view what the control is
+// for.
 #pragma once
 
 #include <optional>

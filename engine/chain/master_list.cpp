@@ -12,17 +12,19 @@ struct FixedVisual {
     int place;  // among the categories of the master list
 };
 
+// clang-format off
 constexpr FixedVisual fixedVisuals[] = {
-    { "BACK", 7, 1 },
-    { "FRONT", 8, 29 },
-    { "PLAQUE 1", 9, 7 },
-    { "PLAQUE 2", 10, 8 },
+    { "BACK",        7,  1 },
+    { "FRONT",       8,  29 },
+    { "PLAQUE 1",    9,  7 },
+    { "PLAQUE 2",    10, 8 },
     { "SUPERFORM 1", 12, 2 },
     { "SUPERFORM 2", 13, 3 },
     { "SUPERFORM 3", 14, 4 },
     { "SUPERFORM 4", 16, 5 },
     { "SUPERFORM 5", 17, 6 },
 };
+// clang-format on
 
 /// Where a generator's copy stands, by its SG_GUI_SHOWS_AS; 0 = it has none.
 constexpr int categories[] = { 17, 18, 23, 23, 9, 9, 19, 0, 0, 0, 0, 35, 0, 0, 0, 35 };
@@ -72,7 +74,8 @@ GeneratorList makeMasterList(const GeneratorList& generators, const FixedVisuals
                 masters.back()->settings = visuals[i]->settings;
             }
         for (std::size_t j = 0; j < generators.size(); ++j)
-            if (categoryOf(generators[j]->settings) == category) masters.push_back(makeMaster(*generators[j], static_cast<int>(j)));
+            if (categoryOf(generators[j]->settings) == category)
+                masters.push_back(makeMaster(*generators[j], static_cast<int>(j)));
     }
     return masters;
 }

@@ -1,4 +1,5 @@
-// The controls that host and view see: a copy of every exposed generator, and the nine plates that the face is drawn on.
+// The controls that host and view see: a copy of every exposed generator, and the nine plates that the face is drawn
+// on.
 #pragma once
 
 #include "engine/chain/modulation_structure.h"

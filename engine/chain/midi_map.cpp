@@ -12,10 +12,12 @@ std::optional<ControllerMove> controllerMoveOf(const std::uint8_t* message, int 
     constexpr int pitchBend = 130, channelPressure = 131;
     const int kind = bytes > 0 ? message[0] & 0xF0 : 0, channel = bytes > 0 ? (message[0] & 0x0F) + 1 : 0;
     // A control change divides by 128, so that its highest value stays just below the end of the travel.
-    if (kind == 0xB0 && bytes >= 3) return ControllerMove { channel, message[1], static_cast<float>(message[2]) / 128.0f };
+    if (kind == 0xB0 && bytes >= 3)
+        return ControllerMove{ channel, message[1], static_cast<float>(message[2]) / 128.0f };
     if (kind == 0xE0 && bytes >= 3)
-        return ControllerMove { channel, pitchBend, static_cast<float>(message[2] * 128 + message[1]) / 16384.0f };
-    if (kind == 0xD0 && bytes >= 2) return ControllerMove { channel, channelPressure, static_cast<float>(message[1]) / 127.0f };
+        return ControllerMove{ channel, pitchBend, static_cast<float>(message[2] * 128 + message[1]) / 16384.0f };
+    if (kind == 0xD0 && bytes >= 2)
+        return ControllerMove{ channel, channelPressure, static_cast<float>(message[1]) / 127.0f };
     return std::nullopt;
 }
 
@@ -25,7 +27,8 @@ bool saveMIDIMappingToFile(const std::vector<MIDIMAP_Structure>& map, const juce
     juce::MemoryOutputStream out;
     out.writeInt(static_cast<int>(map.size()));
     for (const MIDIMAP_Structure& binding : map)
-        for (const int field : { binding.MIDIMAP_CH, binding.MIDIMAP_CC, binding.MIDIMAP_HOST_POS }) out.writeInt(field);
+        for (const int field : { binding.MIDIMAP_CH, binding.MIDIMAP_CC, binding.MIDIMAP_HOST_POS })
+            out.writeInt(field);
     return replaceFile(file, out.getMemoryBlock());
 }
 
@@ -37,7 +40,8 @@ std::optional<std::vector<MIDIMAP_Structure>> loadMIDIMappingFromFile(const juce
     // The count is only believed as far as there are data.
     for (int left = in.readInt(); left > 0 && !in.isExhausted(); --left) {
         MIDIMAP_Structure& binding = map.emplace_back();
-        for (int* field : { &binding.MIDIMAP_CH, &binding.MIDIMAP_CC, &binding.MIDIMAP_HOST_POS }) *field = in.readInt();
+        for (int* field : { &binding.MIDIMAP_CH, &binding.MIDIMAP_CC, &binding.MIDIMAP_HOST_POS })
+            *field = in.readInt();
     }
     return map;
 }

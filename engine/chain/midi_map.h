@@ -7,7 +7,9 @@
 #include <optional>
 #include <vector>
 
-namespace juce { class File; }
+namespace juce {
+class File;
+}
 
 namespace tovex {
 

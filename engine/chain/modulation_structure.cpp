@@ -12,11 +12,10 @@ int AddressBook::find(const GeneratorList& generators, const SG_ID& address) noe
         const SG_Settings& settings = generators[place]->settings;
         return settings == address && !settings.SG_IS_FIXED_VISUAL;
     };
-    const bool hasPlace = address.ID_LV >= 0 && address.ID_LV < maxLevels
-                       && address.ID_SG >= 0 && address.ID_SG < maxIndicesPerLevel;
+    const bool hasPlace =
+        address.ID_LV >= 0 && address.ID_LV < maxLevels && address.ID_SG >= 0 && address.ID_SG < maxIndicesPerLevel;
     std::int16_t unused = 0;
-    std::int16_t& place = hasPlace ? places[static_cast<std::size_t>(address.ID_LV)][static_cast<std::size_t>(address.ID_SG)]
-                                   : unused;
+    std::int16_t& place = hasPlace ? places[address.ID_LV][address.ID_SG] : unused;
     if (static_cast<std::size_t>(place) < generators.size() && standsAt(static_cast<std::size_t>(place))) return place;
     for (std::size_t i = 0; i < generators.size(); ++i)
         if (standsAt(i)) {
@@ -27,8 +26,8 @@ int AddressBook::find(const GeneratorList& generators, const SG_ID& address) noe
 }
 
 bool feedsMainInput(const SG& source, const SG& target) noexcept {
-    return target.settings.CONNECTED_TO_PARENT_SG == source.settings.ID_SG
-        && target.settings.CONNECTED_TO_PARENT_LV == source.settings.ID_LV;
+    return target.settings.CONNECTED_TO_PARENT_SG == source.settings.ID_SG &&
+           target.settings.CONNECTED_TO_PARENT_LV == source.settings.ID_LV;
 }
 
 int fedSlot(const SG& source, const SG& target) noexcept {
@@ -44,7 +43,7 @@ namespace {
 struct Links {
     SG* owner;
     SG *mainInput = nullptr, *follow = nullptr, *label = nullptr;
-    std::array<SG*, InputSlot::count> feeders {};
+    std::array<SG*, InputSlot::count> feeders{};
 };
 
 class LinkKeeper {
@@ -53,15 +52,16 @@ public:
         links.reserve(generators.size() + parameters.size());
         const auto at = [&](int level, int index) -> SG* {
             const int place = index < 0 || level < 0 ? -1 : book->find(generators, { 0, level, 0, index });
-            return place < 0 ? nullptr : generators[static_cast<std::size_t>(place)].get();
+            return place < 0 ? nullptr : generators[place].get();
         };
         const auto keep = [&](SG* owner) {
             const SG_Settings& s = owner->settings;
-            Links& own = links.emplace_back(Links { owner });
+            Links& own = links.emplace_back(Links{ owner });
             own.mainInput = at(s.CONNECTED_TO_PARENT_LV, s.CONNECTED_TO_PARENT_SG);
             own.follow = at(s.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, s.CONNECTED_TO_CHILD_GUI_FOLLOW_SG);
             own.label = at(s.CONNECTED_TO_CHILD_FX_LABEL_LV, s.CONNECTED_TO_CHILD_FX_LABEL_SG);
-            for (std::size_t slot = 0; slot < own.feeders.size(); ++slot) own.feeders[slot] = at(s.ID_LV, s.SGC_P[slot]);
+            for (std::size_t slot = 0; slot < own.feeders.size(); ++slot)
+                own.feeders[slot] = at(s.ID_LV, s.SGC_P[slot]);
         };
         for (const auto& generator : generators) keep(generator.get());
         for (SG* parameter : parameters) keep(parameter);
@@ -70,8 +70,9 @@ public:
     /// True when something that stays needs the generator.
     bool isNeeded(const SG* source) const noexcept {
         return std::any_of(links.begin(), links.end(), [source](const Links& own) {
-            return own.owner != source && !own.owner->to_delete
-                && (own.mainInput == source || std::find(own.feeders.begin(), own.feeders.end(), source) != own.feeders.end());
+            return own.owner != source && !own.owner->to_delete &&
+                   (own.mainInput == source ||
+                    std::find(own.feeders.begin(), own.feeders.end(), source) != own.feeders.end());
         });
     }
 
@@ -88,7 +89,8 @@ public:
             if (s.CONNECTED_TO_CHILD_FX_LABEL_LV >= 0)  // else it names an effect parameter, which never moves
                 write(own.label, s.CONNECTED_TO_CHILD_FX_LABEL_LV, s.CONNECTED_TO_CHILD_FX_LABEL_SG);
             int level = -1;
-            for (std::size_t slot = 0; slot < own.feeders.size(); ++slot) write(own.feeders[slot], level, s.SGC_P[slot]);
+            for (std::size_t slot = 0; slot < own.feeders.size(); ++slot)
+                write(own.feeders[slot], level, s.SGC_P[slot]);
         }
     }
 
@@ -193,12 +195,13 @@ private:
 
     const GeneratorList& generators;
     std::span<SG* const> parameters;
-    std::array<bool, 3> hasKind {};
+    std::array<bool, 3> hasKind{};
 };
 
 }  // namespace
 
-void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> parameters, const LevelTable& levels) noexcept {
+void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> parameters,
+                        const LevelTable& levels) noexcept {
     constexpr int curve = 5, operationKnob = 4;
     DrivenThings driven(generators, parameters);
     for (const auto& generator : generators) {
@@ -212,10 +215,14 @@ void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> pa
             setWidth(s, proportion, true);
         } else if (s.SG_MODE == SgMode::follow) {
             const int operation = quantize_01(s.SGC_GUI_FOLLOW_OUT[InputSlot::process], 48);
-            if (s.CONNECTED_TO_PARENT_SG != -1) s.SG_GUI_SHOWS_AS = curve;
-            else if (s.SG_GUI_SHOWS_AS_FORCED >= 0) s.SG_GUI_SHOWS_AS = s.SG_GUI_SHOWS_AS_FORCED;
-            else if (operation >= 10 && operation <= 13) s.SG_GUI_SHOWS_AS = operationKnob;
-            else s.SG_GUI_SHOWS_AS = driven.displayKind(*generator);
+            if (s.CONNECTED_TO_PARENT_SG != -1)
+                s.SG_GUI_SHOWS_AS = curve;
+            else if (s.SG_GUI_SHOWS_AS_FORCED >= 0)
+                s.SG_GUI_SHOWS_AS = s.SG_GUI_SHOWS_AS_FORCED;
+            else if (operation >= 10 && operation <= 13)
+                s.SG_GUI_SHOWS_AS = operationKnob;
+            else
+                s.SG_GUI_SHOWS_AS = driven.displayKind(*generator);
             setWidth(s, proportion, false);
         }
     }

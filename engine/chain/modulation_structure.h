@@ -23,7 +23,7 @@ public:
     int find(const GeneratorList& generators, const SG_ID& address) noexcept;
 
 private:
-    std::array<std::array<std::int16_t, maxIndicesPerLevel>, maxLevels> places {};
+    std::array<std::array<std::int16_t, maxIndicesPerLevel>, maxLevels> places{};
 };
 
 /// Settings of the levels, one row each.
@@ -36,20 +36,21 @@ struct LevelTable {
     };
     std::vector<Row> rows = std::vector<Row>(maxLevels);
 
-    Row& operator[](int level) noexcept { return rows[static_cast<std::size_t>(level)]; }
-    const Row& operator[](int level) const noexcept { return rows[static_cast<std::size_t>(level)]; }
+    Row& operator[](int level) noexcept { return rows[level]; }
+    const Row& operator[](int level) const noexcept { return rows[level]; }
 };
 
 bool feedsMainInput(const SG& source, const SG& target) noexcept;
 /// The input slot of `target` that `source` feeds, or -1. Slots are fed from within the level.
 int fedSlot(const SG& source, const SG& target) noexcept;
 
-/// Brings the structure back into order: removes what is marked or feeds nothing, sorts by level and index, numbers both
-/// without gaps and lets every link follow its generator. `parameters` are the generators of the effect slots.
+/// Brings the structure back into order: removes what is marked or feeds nothing, sorts by level and index, numbers
+/// both without gaps and lets every link follow its generator. `parameters` are the generators of the effect slots.
 /// Returns the removed generators: whoever keeps an address looks the generator up before, and reads its address after.
 GeneratorList tidyStructure(GeneratorList& generators, std::span<SG* const> parameters, LevelTable& levels);
 
 /// Decides how each generator is shown, from what it is and what it drives.
-void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> parameters, const LevelTable& levels) noexcept;
+void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> parameters,
+                        const LevelTable& levels) noexcept;
 
 }  // namespace tovex
