@@ -244,8 +244,8 @@ ParamPtr mapped(const ParamRow& row) {
 template ParamPtr mapped<MapLin>(const ParamRow&);
 template ParamPtr mapped<MapLog>(const ParamRow&);
 template ParamPtr mapped<MapPseudoLog>(const ParamRow&);
-template ParamPtr mapped<MapSq<false>>(const ParamRow&);
-template ParamPtr mapped<MapS<false>>(const ParamRow&);
+template ParamPtr mapped<MapSq>(const ParamRow&);
+template ParamPtr mapped<MapS>(const ParamRow&);
 template ParamPtr mapped<MapRatio>(const ParamRow&);
 template ParamPtr mapped<MapSat<std::ratio<1, 1>, std::ratio<1, 2>>>(const ParamRow&);
 template ParamPtr mapped<MapSat<std::ratio<995, 1000>, std::ratio<1, 2>>>(const ParamRow&);

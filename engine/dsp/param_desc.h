@@ -1,12 +1,13 @@
 // The parameters of effect modules. A module lists them as constant rows; a descriptor, made from each row, knows the
 // parameter's labels, its range and its texts.
 //
+// clang-format off
 //     constexpr ParamRow parameters[] = {
-//         // labels, longest first      unit     scale                        initial  shown as              group
-//         glide { "Pitch\nPtch\nP",           "%",     linear(-1.0, 1.0),           0.0,     times(12, "%+6.2f"),  0 },
-//         { "Window duration\nWin dur", "ms",    logarithmic(0.01, 0.32),     0.1,     milliseconds("%5.1f"), 0, 0.01
-//         },
+//         // labels, longest first      unit  scale                     initial  shown as               group  glide
+//         { "Pitch\nPtch\nP",           "%",  linear(-1.0, 1.0),        0.0,     times(12, "%+6.2f"),   0 },
+//         { "Window duration\nWin dur", "ms", logarithmic(0.01, 0.32),  0.1,     milliseconds("%5.1f"), 0,     0.01 },
 //     };
+// clang-format on
 #pragma once
 
 #include "engine/dsp/module.h"
@@ -228,8 +229,8 @@ ParamPtr pan(const ParamRow& row);
 constexpr Scale linear(double min, double max) { return { make::mapped<MapLin>, min, max }; }
 constexpr Scale logarithmic(double min, double max) { return { make::mapped<MapLog>, min, max }; }
 constexpr Scale pseudoLog(double min, double max) { return { make::mapped<MapPseudoLog>, min, max }; }
-constexpr Scale square(double min, double max) { return { make::mapped<MapSq<false>>, min, max }; }
-constexpr Scale sShaped(double min, double max) { return { make::mapped<MapS<false>>, min, max }; }
+constexpr Scale square(double min, double max) { return { make::mapped<MapSq>, min, max }; }
+constexpr Scale sShaped(double min, double max) { return { make::mapped<MapS>, min, max }; }
 constexpr Scale ratio() { return { make::mapped<MapRatio>, 1.0 / 16.0, 4.0 }; }
 constexpr Scale saturating() { return { make::mapped<MapSat<std::ratio<1, 1>, std::ratio<1, 2>>>, 0.0, 1.0 }; }
 constexpr Scale saturatingBelowOne() { return { make::mapped<MapSat<std::ratio<995, 1000>, std::ratio<1, 2>>>, 0.0, 0.995 }; }

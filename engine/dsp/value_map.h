@@ -39,11 +39,8 @@ private:
     static constexpr double octavesUp = 2.0, octavesDown = 4.0;
 };
 
-/// Slow at both ends. `isMirrored` stays false for every parameter there is.
-template <bool isMirrored>
+/// Slow at both ends.
 class MapS {
-    static_assert(!isMirrored);
-
 public:
     MapS(double min, double max) : scale(max - min), offset(min) {}
     double nat(double nrm) const noexcept {
@@ -70,10 +67,8 @@ private:
     double scale;
 };
 
-template <bool isMirrored>
+/// Slow at the lower end.
 class MapSq {
-    static_assert(!isMirrored);
-
 public:
     MapSq(double min, double max) : scale(max - min), offset(min) {}
     double nat(double nrm) const noexcept { return offset + scale * nrm * nrm; }

@@ -1,15 +1,5 @@
 // The base of every effect module. A module is its rows of parameters and four verbs; everything that modules share
 // stands here: host, state, parameter glides, events, change groups, and the head and tail of a block.
-//
-//     class Tilt final : public EffectModule {
-//     public:
-//         explicit Tilt(piapi::HostInterface& host) : EffectModule(host, tiltSpec) {}
-//     private:
-//         void prepare(double sampleRate, int maxBlockLength) override;  // takes all memory, designs what depends on
-//         the rate void update(Groups changed) noexcept override;                 // turns parameters into what the
-//         loop needs void clear() noexcept override;                                // empties filters and delay lines
-//         void process(const Block& block) noexcept override;            // nothing but signal
-//     };
 #pragma once
 
 #include "engine/dsp/module.h"
@@ -68,9 +58,13 @@ protected:
     /// `moduleSpec` must outlive the module. Parameters start at their initial values.
     EffectModule(piapi::HostInterface& newHost, const ModuleSpec& moduleSpec);
 
+    /// Takes all memory, and designs what depends on the rate alone. `update` and `clear` follow.
     virtual void prepare(double sampleRate, int maxBlockLength) = 0;
+    /// Turns parameters into what the loop needs. At most once per block.
     virtual void update(Groups changed) noexcept = 0;
+    /// Leaves nothing of the sound behind in filters and delay lines.
     virtual void clear() noexcept = 0;
+    /// Nothing but signal.
     virtual void process(const Block& block) noexcept = 0;
     /// Asked after `prepare`.
     virtual int latencySamples() const noexcept { return 0; }
