@@ -4,6 +4,7 @@
 #include "engine/modules/pitch_shift1.h"
 #include "tests/support/allocations.h"
 #include "tests/support/module_player.h"
+#include "tests/support/tone.h"
 
 #include "engine/dsp/numeric.h"
 
@@ -86,12 +87,28 @@ TEST(EveryModule, SoundsTheSameInSlicesOfAnyLength) {
     }
 }
 
-// A clear request must leave nothing of the old sound behind.
+TEST(EveryModule, PlaysMonoOnBothSides) {
+    const std::vector<float> sound = tovex::test::sine(440.0, 48000.0, 64, 0.5);
+    const float* const in[] = { sound.data(), sound.data() };
+    for (const ModuleRow& module : modules) {
+        float stereo[2][64], mono[2][64];
+        for (auto [out, inputCount] : { std::pair(stereo, 2), std::pair(mono, 1) }) {
+            ModulePlayer player(module.make, 48000.0);
+            for (int i = 0; i < module.describe()->get_nbr_param(); ++i) player.set(i, 0.9f);
+            float* const to[] = { out[0], out[1] };
+            player.playSlice(in, to, 64, inputCount);
+        }
+        for (const auto& side : mono) EXPECT_TRUE(std::equal(side, side + 64, stereo[0])) << module.name;
+    }
+}
+
+// A clear request must leave nothing of the old sound behind. It is also the way back after a sample that isn't finite.
 TEST(EveryModule, IsSilentAfterAClear) {
     const std::vector<float> noise = [] {
         std::mt19937 random(3);
         std::vector<float> samples(9600);
         for (float& x : samples) x = std::uniform_real_distribution<float>(-1.0f, 1.0f)(random);
+        samples.back() = std::numeric_limits<float>::infinity();
         return samples;
     }();
     for (const ModuleRow& module : modules) {

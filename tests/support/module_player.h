@@ -41,13 +41,14 @@ public:
         events[static_cast<std::size_t>(eventCount++)] = event;
     }
 
-    void playSlice(const float* const* in, float* const* out, int n) noexcept {
+    void playSlice(const float* const* in, float* const* out, int n, int inputCount = 2) noexcept {
         std::array<const kqv::piapi::EventTs*, 64> pointers;
         for (std::size_t i = 0; i < pointers.size(); ++i) pointers[i] = &events[i];
         kqv::piapi::ProcInfo proc;
         proc.in_arr = in;
         proc.out_arr = out;
-        proc.nbr_chn_in = proc.nbr_chn_out = 2;
+        proc.nbr_chn_in = inputCount;
+        proc.nbr_chn_out = 2;
         proc.nbr_spl = n;
         proc.evt_arr = pointers.data();
         proc.nbr_evt = std::exchange(eventCount, 0);
