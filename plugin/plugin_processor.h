@@ -23,7 +23,7 @@ struct PresetInfo {
 
 struct PresetSave {
     juce::File file;
-    juce::String prefix;  // in front of the name that the browser shows
+    juce::String prefix {};  // in front of the name that the browser shows
     bool isUsers = false, isFavourite = false;
     bool isQuiet = false;  // no report of a success
 };

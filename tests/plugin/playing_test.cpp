@@ -1,0 +1,132 @@
+// The plug-in in a host's hands: any block size, any transport, MIDI, mono and stereo.
+
+#include "tests/plugin/plugin_rig.h"
+#include "tests/support/allocations.h"
+
+namespace tovex {
+namespace {
+
+using Playing = PluginTest;
+
+TEST_F(Playing, SoundsTheSameAtEveryBlockSize) {
+    const auto input = makeTestSound(TestSound::drums, 3.0, 48000.0);
+    const auto play = [&](std::vector<int> blocks, bool offline) {
+        KELOAudioProcessor plugin;
+        for (const auto* name : { "Pitch", "Ring" }) control(plugin, name).setValue(1.0f);
+        control(plugin, "Drive").setValue(0.5f);
+        RenderSettings settings;
+        settings.blockSizes = std::move(blocks);
+        settings.isOffline = offline;
+        return render(plugin, input, settings).sound;
+    };
+    const auto reference = play({ 64 }, true);
+    EXPECT_TRUE(isFinite(reference));
+    EXPECT_LT(largestDifference(reference, play({ 64 }, false)), 1e-6f) << "live";
+    EXPECT_LT(largestDifference(reference, play({ 512 }, true)), 1e-4f);
+    EXPECT_LT(largestDifference(reference, play({ 8192 }, true)), 1e-4f);
+}
+
+TEST_F(Playing, SurvivesWhateverAHostDoes) {
+    KELOAudioProcessor plugin;
+    RenderSettings settings;
+    settings.blockSizes = { 1, 64, 8192, 0, 63, 500, 65, 3 };
+    settings.announcedBlockSize = 64;  // hosts send more than they said
+    settings.transport = { { 0.3, TransportMove::stop },          { 0.5, TransportMove::play },         { 0.7, TransportMove::jump, 700.0 },
+                           { 0.9, TransportMove::tempo, 0.0 },    { 1.1, TransportMove::tempo, 1e9 },   { 1.3, TransportMove::tempo, NAN },
+                           { 1.5, TransportMove::loop, 0.0, 0.01 }, { 1.8, TransportMove::jump, -8.0 }, { 2.0, TransportMove::tempo, 97.3 } };
+    for (int i = 0; i < 18; ++i) settings.automation.push_back({ 0.1 * i, i, static_cast<float>(i % 3) * 0.5f });
+    for (int i = 0; i < 100; ++i) settings.midi.push_back({ 0.02 * i, juce::MidiMessage::controllerEvent(1 + i % 16, i, i) });
+    for (const double rate : { 22050.0, 44100.0, 192000.0 }) {
+        settings.sampleRate = rate;
+        EXPECT_TRUE(isFinite(render(plugin, makeTestSound(TestSound::voice, 2.2, rate), settings).sound)) << rate;
+    }
+    auto poison = steadyTone(0.5);
+    poison.setSample(0, 1000, NAN);
+    poison.setSample(1, 9000, INFINITY);
+    const auto after = render(plugin, poison, {}).sound;
+    EXPECT_TRUE(std::isfinite(after.getSample(0, after.getNumSamples() - 1)));
+    EXPECT_GT(after.getMagnitude(0, after.getNumSamples() - 4800, 4800), 0.01f) << "one bad sample must not silence the plug-in";
+}
+
+TEST_F(Playing, NeverAllocatesWhileItPlays) {
+    KELOAudioProcessor plugin;
+    plugin.setRateAndBufferSizeDetails(48000.0, 512);
+    plugin.prepareToPlay(48000.0, 512);
+    juce::AudioBuffer<float> buffer(2, 512);
+    juce::MidiBuffer midi;
+    midi.addEvent(juce::MidiMessage::noteOn(1, 60, 0.5f), 3);
+    midi.addEvent(juce::MidiMessage::controllerEvent(1, 7, 99), 100);
+    auto& parameters = plugin.getParameters();
+    for (int block = 0; block < 300; ++block) {
+        for (int i = 0; i < 512; ++i)
+            for (int channel = 0; channel < 2; ++channel) buffer.setSample(channel, i, 0.3f * static_cast<float>((i * 37 + channel) % 100) / 100.0f);
+        parameters[block % parameters.size()]->setValue(static_cast<float>(block % 7) / 6.0f);
+        EXPECT_EQ(allocationsIn([&] { plugin.processBlock(buffer, midi); }), 0) << "block " << block;
+    }
+}
+
+TEST_F(Playing, AcceptsTheLayoutsOfItsTracks) {
+    struct Case { int in, out; bool isAccepted; };
+    constexpr Case cases[] = { { 1, 1, true }, { 1, 2, true }, { 2, 2, true }, { 2, 1, false }, { 0, 2, false } };
+    for (const Case& c : cases) {
+        KELOAudioProcessor plugin;
+        juce::AudioProcessor::BusesLayout layout;
+        layout.inputBuses.add(juce::AudioChannelSet::canonicalChannelSet(c.in));
+        layout.outputBuses.add(juce::AudioChannelSet::canonicalChannelSet(c.out));
+        ASSERT_EQ(plugin.setBusesLayout(layout), c.isAccepted) << c.in << " to " << c.out;
+        if (!c.isAccepted) continue;
+        control(plugin, "Mix").setValue(0.0f);
+        const auto tone = steadyTone(1.0);
+        const auto sound = render(plugin, tone, {}).sound;
+        EXPECT_EQ(sound.getNumChannels(), c.out);
+        for (int channel = 0; channel < c.out; ++channel)
+            EXPECT_NEAR(sound.getMagnitude(channel, 40000, 8000), 0.25f, 0.001f) << c.in << " to " << c.out;
+    }
+}
+
+// With everything turned down the chain is a wire.
+TEST_F(Playing, IsTransparentWhenNothingIsTurnedUp) {
+    for (const bool mixIsOff : { false, true }) {
+        KELOAudioProcessor plugin;
+        if (mixIsOff) control(plugin, "Mix").setValue(0.0f);
+        else for (const char* name : { "Talk", "Pulse", "Sway", "Drive" }) control(plugin, name).setValue(0.0f);
+        const auto input = makeTestSound(TestSound::drums, 3.0, 48000.0);
+        auto rest = render(plugin, input, {}).sound;
+        for (int channel = 0; channel < 2; ++channel) rest.addFrom(channel, 0, input, channel, 0, input.getNumSamples(), -1.0f);
+        EXPECT_LT(rest.getMagnitude(48000, 96000), 3e-5f) << (mixIsOff ? "Mix" : "knobs");  // -90 dB
+    }
+}
+
+TEST_F(Playing, AKeyboardPlaysTheRing) {
+    KELOAudioProcessor plugin;
+    RenderSettings settings;
+    settings.midi = { { 0.01, juce::MidiMessage::noteOn(1, 72, 0.9f) }, { 0.02, juce::MidiMessage::noteOff(1, 72) },
+                      { 0.03, juce::MidiMessage::controllerEvent(1, 20, 64) } };
+    render(plugin, steadyTone(0.1), settings);
+    EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
+}
+
+TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
+    { const KELOAudioProcessor firstStart; }
+    ASSERT_TRUE(presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
+    ASSERT_TRUE(presetFolder().getChildFile("Glass Rain.txt").copyFileTo(presetFolder().getChildFile("=7 Rain.txt")));
+    struct Case { juce::MidiMessage message; bool preference; const char* name; };
+    const Case cases[] = {
+        { juce::MidiMessage::noteOn(2, 60, 0.5f), true, "=C3 Tunnel" },
+        { juce::MidiMessage::programChange(2, 7), true, "=7 Rain" },
+        { juce::MidiMessage::noteOn(2, static_cast<juce::uint8>(60), static_cast<juce::uint8>(0)), true, "INIT" },  // a key let go
+        { juce::MidiMessage::noteOn(1, 60, 0.5f), true, "INIT" },
+        { juce::MidiMessage::noteOn(2, 60, 0.5f), false, "INIT" },
+    };
+    for (const Case& c : cases) {
+        KELOAudioProcessor plugin;
+        plugin.set_ZARN_Preference(4, c.preference, nullptr);
+        RenderSettings settings;
+        settings.midi = { { 0.01, c.message } };
+        render(plugin, steadyTone(0.1), settings);
+        EXPECT_STREQ(plugin.fx_chain.PRESET_NAME, c.name);
+    }
+}
+
+}  // namespace
+}  // namespace tovex

@@ -1,0 +1,76 @@
+// A home folder of its own for each test, and ways to play the processor as a host does.
+#pragma once
+
+#include "engine/dsp/paths.h"
+#include "plugin/plugin_processor.h"
+#include "tools/host/render.h"
+#include "tools/host/test_sounds.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace tovex {
+
+class PluginTest : public testing::Test {
+protected:
+    void SetUp() override {
+        home = juce::File::getSpecialLocation(juce::File::tempDirectory).getChildFile("tovex " + juce::Uuid().toString());
+        ASSERT_TRUE(home.createDirectory().wasOk());
+        Paths::moveTo(home);
+    }
+    void TearDown() override {
+        Paths::moveTo({});
+        home.deleteRecursively();
+    }
+    juce::File presetFolder() const { return home.getChildFile("ZARN Audio/ZARN Tovex/Presets"); }
+
+    static juce::AudioProcessorParameter& control(juce::AudioProcessor& plugin, const juce::String& name) {
+        for (auto* const parameter : plugin.getParameters())
+            if (parameter->getName(64) == name) return *parameter;
+        throw std::runtime_error("no control " + name.toStdString());
+    }
+    static juce::MemoryBlock stateOf(juce::AudioProcessor& plugin) {
+        juce::MemoryBlock state;
+        plugin.getStateInformation(state);
+        return state;
+    }
+    static void restore(juce::AudioProcessor& plugin, const juce::MemoryBlock& state) {
+        plugin.setStateInformation(state.getData(), static_cast<int>(state.getSize()));
+    }
+    static juce::AudioBuffer<float> steadyTone(double seconds, double rate = 48000.0, float level = 0.25f) {
+        juce::AudioBuffer<float> tone(2, static_cast<int>(seconds * rate));
+        for (int i = 0; i < tone.getNumSamples(); ++i)
+            for (int channel = 0; channel < 2; ++channel)
+                tone.setSample(channel, i, level * static_cast<float>(std::sin(2.0 * juce::MathConstants<double>::pi * 220.0 * i / rate)));
+        return tone;
+    }
+
+    juce::File home;
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+};
+
+inline float largestDifference(const juce::AudioBuffer<float>& a, const juce::AudioBuffer<float>& b) {
+    float largest = 0.0f;
+    for (int channel = 0; channel < a.getNumChannels(); ++channel)
+        for (int i = 0; i < std::min(a.getNumSamples(), b.getNumSamples()); ++i)
+            largest = std::max(largest, std::abs(a.getSample(channel, i) - b.getSample(channel, i)));
+    return largest;
+}
+
+inline float largestStep(const juce::AudioBuffer<float>& sound, int from = 1, int to = -1) {
+    float largest = 0.0f;
+    for (int channel = 0; channel < sound.getNumChannels(); ++channel)
+        for (int i = std::max(1, from); i < (to < 0 ? sound.getNumSamples() : to); ++i)
+            largest = std::max(largest, std::abs(sound.getSample(channel, i) - sound.getSample(channel, i - 1)));
+    return largest;
+}
+
+inline bool isFinite(const juce::AudioBuffer<float>& sound) {
+    for (int channel = 0; channel < sound.getNumChannels(); ++channel)
+        if (!allFinite(sound.getReadPointer(channel), sound.getNumSamples())) return false;
+    return true;
+}
+
+}  // namespace tovex

@@ -1,0 +1,119 @@
+// What a musician saves must come back: in this instance, in another one, next year.
+
+#include "engine/dsp/xml.h"
+#include "plugin/preferences.h"
+#include "tests/plugin/plugin_rig.h"
+
+#include <atomic>
+#include <random>
+#include <thread>
+
+namespace tovex {
+namespace {
+
+using State = PluginTest;
+
+TEST_F(State, CarriesEveryControlIntoASecondInstance) {
+    KELOAudioProcessor first, second;
+    std::minstd_rand random(3);
+    for (auto* const parameter : first.getParameters()) parameter->setValue(std::uniform_real_distribution<float>(0.0f, 1.0f)(random));
+    first.fx_chain.PRESET_EDITED = true;
+    std::strcpy(first.fx_chain.PRESET_NAME, "My Sound");
+
+    restore(second, stateOf(first));
+    for (int i = 0; i < first.getParameters().size(); ++i) {
+        const auto &was = *first.getParameters()[i], &is = *second.getParameters()[i];
+        if (was.getName(64) == "Catch") continue;  // a project that opens must not begin to record
+        EXPECT_NEAR(is.getValue(), was.getValue(), 0.0001f) << was.getName(64);
+        EXPECT_EQ(is.getCurrentValueAsText(), was.getCurrentValueAsText());
+    }
+    EXPECT_STREQ(second.fx_chain.PRESET_NAME, "My Sound");
+    EXPECT_TRUE(second.fx_chain.PRESET_EDITED);
+
+    // Both sound the same: the generators behind the controls have moved too.
+    RenderSettings settings;
+    const auto input = makeTestSound(TestSound::pad, 1.0, 48000.0);
+    EXPECT_LT(largestDifference(render(first, input, settings).sound, render(second, input, settings).sound), 1e-3f);
+}
+
+TEST_F(State, IsUnmovedByGarbage) {
+    KELOAudioProcessor plugin;
+    control(plugin, "Drive").setValue(0.7f);
+    const auto good = stateOf(plugin);
+    const auto restoreText = [&](const char* text) { restore(plugin, xmlToBinary(*juce::parseXML(text))); };
+    restoreText("<SOMETHING/>");
+    restoreText("<PRESET/>");
+    std::minstd_rand random(1);
+    for (int round = 0; round < 60; ++round) {
+        auto damaged = good;
+        if (round % 2 == 0) damaged.setSize(random() % good.getSize());
+        else for (int i = 0; i < 20; ++i) damaged[8 + random() % (damaged.getSize() - 8)] = static_cast<char>(random());
+        restore(plugin, damaged);
+        EXPECT_TRUE(isFinite(render(plugin, steadyTone(0.02), {}).sound));
+    }
+    restore(plugin, good);
+    EXPECT_NEAR(control(plugin, "Drive").getValue(), 0.7f, 0.0001f);
+
+    restoreText(R"(<PRESET><Preset_Data SHO="1"><PR1 PA="nan" HS="1" PJ="-5"/><PR6 PA="99999999" HS="1"/></Preset_Data></PRESET>)");
+    EXPECT_EQ(control(plugin, "Pulse").getValue(), 0.0f);
+    EXPECT_EQ(control(plugin, "Drive").getValue(), 1.0f);
+}
+
+// A preset that was chosen a moment ago is on its way in when the host saves the project.
+TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
+    KELOAudioProcessor plugin;
+    const auto chosen = presetFolder().getChildFile("Iron Tunnel.txt");
+    ASSERT_TRUE(chosen.existsAsFile());
+    auto request = CommandRecord(new COMMAND_POST, CommandReturn {});
+    request->code = 1010;
+    request->text = CommandText(chosen.getFullPathName().toRawUTF8());
+    ASSERT_TRUE(plugin.ring_gui_to_engine.push(request));
+    render(plugin, steadyTone(0.02), {});
+
+    KELOAudioProcessor reference, reopened;
+    reference.readPreset(chosen)->applyTo(reference.fx_chain);
+    reference.fx_chain.HOST_PARAM_notify_host();
+    restore(reopened, stateOf(plugin));
+    for (const char* name : { "Pulse", "Talk", "Drive", "Rate", "Chord" })
+        EXPECT_NEAR(control(reopened, name).getValue(), control(reference, name).getValue(), 0.0001f) << name;
+}
+
+// Projects are saved by threads that know nothing of the sound.
+TEST_F(State, IsSavedAndRestoredWhileItPlays) {
+    KELOAudioProcessor plugin;
+    const auto state = stateOf(plugin);
+    std::atomic<bool> isPlaying { true };
+    std::thread saver([&] { while (isPlaying) EXPECT_GT(stateOf(plugin).getSize(), 1000u); });
+    std::thread restorer([&] { while (isPlaying) restore(plugin, state); });
+    RenderSettings settings;
+    settings.blockSizes = { 64, 256, 17 };
+    settings.inRealTime = true;
+    settings.isOffline = false;
+    const auto sound = render(plugin, steadyTone(1.5), settings).sound;
+    isPlaying = false;
+    saver.join();
+    restorer.join();
+    EXPECT_TRUE(isFinite(sound));
+    // No step is larger than those of the tone itself with its gate: 220 Hz at a quarter moves 0.0072 a sample, an opening gate
+    // and a vowel filter at most ten times as much. A cut would move up to 0.5.
+    EXPECT_LT(largestStep(sound, 1), 0.08f);
+}
+
+TEST_F(State, PreferencesAreOnOrOffAndNothingElse) {
+    KELOAudioProcessor plugin;
+    const auto file = home.getChildFile("ZARN Audio/ZARN Tovex/Preferences/use_PRESETCH2.txt");
+    EXPECT_FALSE(plugin.get_ZARN_Preference(Preference::midiPresets));
+    plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+    EXPECT_EQ(file.loadFileAsString(), "ON");
+    EXPECT_TRUE(plugin.get_ZARN_Preference(Preference::midiPresets));
+    file.replaceWithText("on");
+    EXPECT_FALSE(plugin.get_ZARN_Preference(Preference::midiPresets));
+    EXPECT_TRUE(plugin.get_ZARN_Preference(0));
+    for (const int unknown : { -1, 24 }) {
+        plugin.set_ZARN_Preference(unknown, true, nullptr);
+        EXPECT_FALSE(plugin.get_ZARN_Preference(unknown));
+    }
+}
+
+}  // namespace
+}  // namespace tovex
