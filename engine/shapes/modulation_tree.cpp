@@ -20,10 +20,8 @@ struct HashOfAddress {
 };
 
 /// Looked up here once, because the audio thread touches no text.
-void readLabelTags(SG_Settings& settings) {
-    const auto label = juce::String::fromUTF8(settings.SG_FINAL_LABEL);
-    settings.islfe_flag = label.contains(juce::translate(":ISLFE:"));
-    settings.read_ahead_label = label.contains(juce::translate(":READAHEAD:"));
+void readLabelTag(SG_Settings& settings) {
+    settings.read_ahead_label = juce::String::fromUTF8(settings.SG_FINAL_LABEL).contains(juce::translate(":READAHEAD:"));
 }
 
 }  // namespace
@@ -38,7 +36,7 @@ public:
 
     void linkBelow(SG_Processor& node) {
         SG_Settings& settings = node.sg->settings;
-        readLabelTags(settings);
+        readLabelTag(settings);
         node.follow_target = find({ 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG });
 
         if (settings.CONNECTED_TO_PARENT_SG != -1) {

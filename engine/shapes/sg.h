@@ -69,7 +69,6 @@ struct SG_Settings : SG_ID {
     float label_value_sent = -1.0f;
     int CONNECTED_TO_PARENT_SG = -1, CONNECTED_TO_PARENT_LV = -1;  // feeds the main input
     int CONNECTED_TO_CHILD_GUI_FOLLOW_SG = -1, CONNECTED_TO_CHILD_GUI_FOLLOW_LV = -1;  // its final value is shown here
-    int follow_index = -1;                                         // that generator's position in the chain's list
     int CONNECTED_TO_CHILD_FX_LABEL_LV = -1, CONNECTED_TO_CHILD_FX_LABEL_FX = -1, CONNECTED_TO_CHILD_FX_LABEL_SG = -1;
 
     // How the main view draws it.
@@ -95,7 +94,6 @@ struct SG_Settings : SG_ID {
 
     // Processing.
     bool host_forced = false;              // set even when the value is unchanged
-    bool force_process = false;            // never put to sleep
     bool SG_GENERATES_KELO_TRIGS = false;
     bool fx_active = true;                 // the effect slot of this parameter sounds
     bool fx_active_hold = false;           // an effect's On switch: always processed, or the effect could never wake up
@@ -106,7 +104,7 @@ struct SG_Settings : SG_ID {
     // Timing.
     int SG_SYNC = SgSync::none, SG_SYNC_PARENT = SgSync::none;
     double SG_SYNC_BAR_IN_SECOND = 4.0;
-    double lfo_phase = 0.0, lfo_phase2 = 0.0;
+    double lfo_phase = 0.0;
     double lfo_step = 1.0 / 44100.0;  // a sample
     bool SG_STICK_SECOND_LFO_TO_HOST = true;
     bool resync = false;              // start the cycle again
@@ -128,7 +126,6 @@ struct SG_Settings : SG_ID {
     SlotValues SGC_GUI_CURRENT_OUT = initialSlotValues;
     SlotValues SGC_GUI_FOLLOW_OUT = initialSlotValues;
     std::array<int, InputSlot::count> SGC_P = allUnset<InputSlot::count>();
-    int proc_hold_flag = -1;
 
     int SG_SHAPE_MORPH_MODE = MorphMode::eased;
     int SG_MIDIMAP_CH = -1, SG_MIDIMAP_CC = -1;  // channel 1..16; both 0 and -1 mean none
@@ -138,7 +135,7 @@ struct SG_Settings : SG_ID {
     bool METABOOL = false;
 
     // What the label's tags say; -2 = not looked up yet.
-    int SG_FOLLOW_MASTER_CACHE = -2, read_ahead_label = -2, islfe_flag = -2;
+    int SG_FOLLOW_MASTER_CACHE = -2, read_ahead_label = -2;
 };
 
 class SG {

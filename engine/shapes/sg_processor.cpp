@@ -41,8 +41,7 @@ void SG_Processor::readConstants() noexcept {
     SG_Settings& settings = sg->settings;
     for (std::size_t slot = 0; slot < fake_node.size(); ++slot)
         if (use_fake[slot]) fake_node[slot]->set_constant(settings.SGC_GUI_CURRENT_IN[slot]);
-    const bool isKnob = settings.SG_MODE == SgMode::follow && upstream == nullptr && slot_node[InputSlot::in] == nullptr;
-    if (isKnob) fake_node[InputSlot::in]->set_constant(value_in = settings.SG_GUI_POS_CURRENT_IN);
+    fake_node[InputSlot::in]->set_constant(settings.SG_GUI_POS_CURRENT_IN);
 }
 
 void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
@@ -56,7 +55,6 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
         return;
     }
 
-    needs_process = needs_process || settings.force_process;
     if (!needs_process || done_this_slice) return;
     done_this_slice = true;
 

@@ -33,7 +33,8 @@ struct PhaseCheck {
 
 TEST(LfoTiming, KeepsToTheSongThroughEverythingAHostDoes) {
     using Scene = void (*)(PhaseCheck&);
-    struct Case { const char* name; double bpm; int numerator, rateStep; double barsPerCycle; Scene scene; };
+    constexpr double aTenthOfASample = 1e-6;  // at 120 bpm
+    struct Case { const char* name; double bpm; int numerator, rateStep; double barsPerCycle; Scene scene; double tolerance = aTenthOfASample; };
     const Case cases[] = {
         { "4/4 for five minutes", 120.0, 4, 7, 1.0, [](PhaseCheck& c) { c.play(300.0); } },
         { "3/4 for two minutes", 97.3, 3, 7, 1.0, [](PhaseCheck& c) { c.play(120.0); } },
@@ -58,6 +59,9 @@ TEST(LfoTiming, KeepsToTheSongThroughEverythingAHostDoes) {
              c.rig.song.ppq = 9.25;
              c.play(0.7);
          } },
+        { "a host that counts a millionth of a beat more in each block", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
+             for (int i = 0; i < 10000; ++i) c.play(512.0 / 48000.0), c.rig.song.ppq += 1e-6;
+         }, 3e-5 },
         { "tiny blocks", 120.0, 4, 7, 1.0, [](PhaseCheck& c) { c.blockSize = 1; c.play(3.0); } },
         { "a shape that runs three times a cycle", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
              c.rig.generators[0]->SG_LFO_SHAPE[0].speed = 3.0f;
@@ -74,7 +78,7 @@ TEST(LfoTiming, KeepsToTheSongThroughEverythingAHostDoes) {
         check.barsPerCycle = each.barsPerCycle;
         check.rig.build();
         each.scene(check);
-        EXPECT_LT(check.worst, 1e-6) << each.name;  // a sample at 120 bpm is 1e-5 cycles
+        EXPECT_LT(check.worst, each.tolerance) << each.name;
     }
 }
 
