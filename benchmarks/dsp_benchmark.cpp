@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "engine/dsp/comb_reverb.h"
+#include "engine/dsp/delay_line.h"
+#include "engine/dsp/filters.h"
 #include "engine/dsp/halfband.h"
 #include "engine/dsp/numeric.h"
 #include "engine/dsp/plate_reverb.h"
@@ -172,6 +174,52 @@ void shaperTable(benchmark::State& state) {
     }
 }
 BENCHMARK(shaperTable)->Unit(benchmark::kMicrosecond);
+
+void fourBiquadsPlain(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    std::array<iir::Biquad, 4> filters;
+    for (auto& filter : filters) filter.set_coefs(bilinear(butterworthLowpass, prewarp(1000.0, 48000.0)));
+    const auto input = noise(sliceLength);
+    std::array<float, sliceLength> output;
+    for (auto _ : state) {
+        for (std::size_t i = 0; i < sliceLength; ++i) {
+            output[i] = input[i];
+            for (auto& filter : filters) output[i] = filter.process_sample(output[i]);
+        }
+        benchmark::DoNotOptimize(output);
+    }
+}
+BENCHMARK(fourBiquadsPlain)->Unit(benchmark::kMicrosecond);
+
+void fourBiquads(benchmark::State& state) {
+    const tovex::FlushToZero flush;
+    iir::Biquad4Simd filters;
+    for (int i = 0; i < 4; ++i) filters.set_coefs(i, bilinear(butterworthLowpass, prewarp(1000.0, 48000.0)));
+    const auto input = noise(sliceLength);
+    std::array<float, sliceLength> output;
+    for (auto _ : state) {
+        filters.process_block_serial_immediate(output.data(), input.data(), sliceLength);
+        benchmark::DoNotOptimize(output);
+    }
+}
+BENCHMARK(fourBiquads)->Unit(benchmark::kMicrosecond);
+
+void delayLine(benchmark::State& state) {
+    rspl::InterpolatorHermite43 interpolator;
+    dly::DelayLine line;
+    line.set_sample_freq(48000.0);
+    line.set_max_delay_time(1.0);
+    line.set_interpolator(interpolator);
+    const auto input = noise(sliceLength);
+    std::array<float, sliceLength> output;
+    const double movement = state.range(0) != 0 ? 1e-4 : 0.0;
+    for (auto _ : state) {
+        line.write_block(input.data(), sliceLength);
+        line.read_block(output.data(), sliceLength, 0.1, 0.1 + movement, -sliceLength);
+        benchmark::DoNotOptimize(output);
+    }
+}
+BENCHMARK(delayLine)->ArgName("moving")->Unit(benchmark::kMicrosecond)->Arg(0)->Arg(1);
 
 /// Both sides of the room, one sample at a time.
 void combReverbPlain(benchmark::State& state) {

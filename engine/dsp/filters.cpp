@@ -20,7 +20,9 @@ void Biquad4Simd::set_coefs(int lane, const BiquadCoefs& c) noexcept {
 
 Biquad4Simd::Memory Biquad4Simd::Lanes::next(const Memory& last, Float4 x) const noexcept {
     const auto& [y1, y2, x1, x2] = last;
-    return { b0 * x + b1 * x1 + b2 * x2 - a2 * y2 - a1 * y1, y1, x, x1 };
+    // x and y1 come from the step before, so they are added last.
+    const Float4 y = (b1 * x1 + b2 * x2 - a2 * y2) + (b0 * x - a1 * y1);
+    return { y, y1, x, x1 };
 }
 
 void Biquad4Simd::process_block_serial_immediate(float* dst, const float* src, int nbr_spl) noexcept {

@@ -51,7 +51,7 @@ private:
     float x1 = 0.0f, y1 = 0.0f;
 };
 
-/// Four biquads at the cost of one: all in series, or two in series for each of two channels.
+/// Four biquads side by side: all in series, or two in series for each of two channels.
 class Biquad4Simd {
 public:
     void set_coefs(int lane, const BiquadCoefs& coefs) noexcept;
