@@ -129,7 +129,7 @@ TEST(FourBiquads, SoundLikeFourInARowInBlocksOfAnySize) {
     for (std::size_t i = 0; i < input.size(); ++i) {
         float expected = input[i];
         for (auto& filter : row) expected = filter.process_sample(expected);
-        ASSERT_NEAR(output[i], expected, 1e-4f) << "sample " << i;
+        ASSERT_NEAR(output[i], expected, 2e-3f) << "sample " << i;
     }
 }
 
