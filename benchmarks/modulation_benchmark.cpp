@@ -8,16 +8,20 @@ namespace {
 
 /// The generators of the instrument: level, index, level and index of what feeds the main input, kind of curve.
 enum Curve { plain, lfo, ramp, bend, steps };
-struct Generator { int level, index, fromLevel, fromIndex; Curve curve; };
+struct Generator {
+    int level, index, fromLevel, fromIndex;
+    Curve curve;
+};
 constexpr Generator instrument[] = {
-    { 0, 0, -1, -1, plain }, { 1, 0, -1, -1, plain }, { 2, 0, -1, -1, lfo },   { 2, 1, -1, -1, lfo },    { 2, 2, -1, -1, lfo },
-    { 2, 3, -1, -1, lfo },   { 2, 4, -1, -1, plain }, { 2, 5, -1, -1, plain }, { 2, 6, -1, -1, plain },  { 2, 7, -1, -1, plain },
-    { 2, 8, -1, -1, plain }, { 2, 9, -1, -1, plain }, { 2, 10, -1, -1, plain }, { 3, 0, 2, 0, ramp },    { 4, 0, 2, 2, ramp },
-    { 5, 0, 2, 3, steps },   { 6, 0, -1, -1, plain }, { 7, 0, -1, -1, plain }, { 8, 0, -1, -1, plain },  { 9, 0, -1, -1, plain },
-    { 10, 0, -1, -1, plain }, { 11, 0, -1, -1, plain }, { 12, 0, -1, -1, plain }, { 13, 0, -1, -1, plain }, { 14, 0, -1, -1, plain },
-    { 15, 0, 2, 9, bend },   { 16, 0, 2, 9, bend },   { 17, 0, 2, 10, ramp },  { 18, 0, 0, 0, ramp },    { 19, 0, 2, 4, ramp },
-    { 20, 0, 10, 0, steps }, { 21, 0, 10, 0, steps }, { 22, 0, 6, 0, ramp },   { 23, 0, 6, 0, ramp },    { 24, 0, 6, 0, steps },
-    { 25, 0, 7, 0, ramp },
+    { 0, 0, -1, -1, plain },  { 1, 0, -1, -1, plain },  { 2, 0, -1, -1, lfo },    { 2, 1, -1, -1, lfo },
+    { 2, 2, -1, -1, lfo },    { 2, 3, -1, -1, lfo },    { 2, 4, -1, -1, plain },  { 2, 5, -1, -1, plain },
+    { 2, 6, -1, -1, plain },  { 2, 7, -1, -1, plain },  { 2, 8, -1, -1, plain },  { 2, 9, -1, -1, plain },
+    { 2, 10, -1, -1, plain }, { 3, 0, 2, 0, ramp },     { 4, 0, 2, 2, ramp },     { 5, 0, 2, 3, steps },
+    { 6, 0, -1, -1, plain },  { 7, 0, -1, -1, plain },  { 8, 0, -1, -1, plain },  { 9, 0, -1, -1, plain },
+    { 10, 0, -1, -1, plain }, { 11, 0, -1, -1, plain }, { 12, 0, -1, -1, plain }, { 13, 0, -1, -1, plain },
+    { 14, 0, -1, -1, plain }, { 15, 0, 2, 9, bend },    { 16, 0, 2, 9, bend },    { 17, 0, 2, 10, ramp },
+    { 18, 0, 0, 0, ramp },    { 19, 0, 2, 4, ramp },    { 20, 0, 10, 0, steps },  { 21, 0, 10, 0, steps },
+    { 22, 0, 6, 0, ramp },    { 23, 0, 6, 0, ramp },    { 24, 0, 6, 0, steps },   { 25, 0, 7, 0, ramp },
 };
 constexpr int parameterCount = 132;
 /// Levels of the generators that move a parameter; those on level 2 by index 1.
@@ -25,14 +29,18 @@ constexpr int driven[] = { 5, 14, 11, 1, 10, 20, 9, 21, 5, 19, 18, 9, 2, 15, 16,
 
 void setCurve(SG& generator, Curve curve) {
     if (curve == ramp) ModulationRig::setShape(generator, { { 0.0f, 0.1f, 0.5f, 0.5f, 1.0f, 0.9f } });
-    if (curve == bend) ModulationRig::setShape(generator, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.3f, 0.36f }, { 0.3f, 0.36f, 0.5f, 0.5f, 1.0f, 0.5f } });
+    if (curve == bend)
+        ModulationRig::setShape(generator,
+                                { { 0.0f, 0.0f, 0.5f, 0.5f, 0.3f, 0.36f }, { 0.3f, 0.36f, 0.5f, 0.5f, 1.0f, 0.5f } });
     if (curve != lfo && curve != steps) return;
     const int count = curve == lfo ? 16 : 7;  // the LFOs play rhythms: falling pieces with jumps between them
     std::vector<KELO_SHAPE_SEGMENT_Store> segments;
     for (int i = 0; i < count; ++i) {
-        const float x1 = static_cast<float>(i) / static_cast<float>(count), x2 = static_cast<float>(i + 1) / static_cast<float>(count);
+        const float x1 = static_cast<float>(i) / static_cast<float>(count),
+                    x2 = static_cast<float>(i + 1) / static_cast<float>(count);
         const float y = static_cast<float>((i * 5) % count) / static_cast<float>(count);
-        segments.push_back({ x1, y, curve == lfo ? 0.2f : 0.5f, curve == lfo ? 0.8f : 0.5f, x2, curve == lfo ? y * 0.5f : y });
+        segments.push_back(
+            { x1, y, curve == lfo ? 0.2f : 0.5f, curve == lfo ? 0.8f : 0.5f, x2, curve == lfo ? y * 0.5f : y });
     }
     ModulationRig::setShape(generator, segments);
 }
@@ -59,7 +67,8 @@ void buildInstrument(ModulationRig& rig, int copies, int extraLfos) {
             find(2, i).settings.SGC_P[InputSlot::morph] = morphKnobs[i];
         }
         for (int i = 0; i < parameterCount; ++i)
-            rig.addParameter(i < static_cast<int>(std::size(driven)) ? &find(driven[i], driven[i] == 2 ? 1 : 0) : nullptr);
+            rig.addParameter(i < static_cast<int>(std::size(driven)) ? &find(driven[i], driven[i] == 2 ? 1 : 0)
+                                                                     : nullptr);
     }
     for (int i = 0; i < extraLfos; ++i) {
         SG& sg = rig.addLfo(400 + i, 0, 10);
@@ -111,7 +120,8 @@ void growingTree(benchmark::State& state) {
 void preparation(benchmark::State& state) {
     ModulationRig rig;
     buildInstrument(rig, 1, 0);
-    for (auto _ : state) rig.tree->prepare({ .forced = true, .sample_rate = 48000.0, .active_effects = &rig.activeEffects });
+    for (auto _ : state)
+        rig.tree->prepare({ .forced = true, .sample_rate = 48000.0, .active_effects = &rig.activeEffects });
 }
 
 BENCHMARK(restingInstrument)->Unit(benchmark::kMicrosecond);

@@ -14,14 +14,16 @@ namespace {
 struct HashOfAddress {
     std::size_t operator()(const SG_ID& id) const noexcept {
         std::size_t hash = 0;
-        for (int part : { id.ID_RK, id.ID_LV, id.ID_FX, id.ID_SG }) hash = hash * 1000003u + static_cast<std::size_t>(part);
+        for (int part : { id.ID_RK, id.ID_LV, id.ID_FX, id.ID_SG })
+            hash = hash * 1000003u + static_cast<std::size_t>(part);
         return hash;
     }
 };
 
 /// Looked up here once, because the audio thread touches no text.
 void readLabelTag(SG_Settings& settings) {
-    settings.read_ahead_label = juce::String::fromUTF8(settings.SG_FINAL_LABEL).contains(juce::translate(":READAHEAD:"));
+    settings.read_ahead_label =
+        juce::String::fromUTF8(settings.SG_FINAL_LABEL).contains(juce::translate(":READAHEAD:"));
 }
 
 }  // namespace
@@ -37,16 +39,19 @@ public:
     void linkBelow(SG_Processor& node) {
         SG_Settings& settings = node.sg->settings;
         readLabelTag(settings);
-        node.follow_target = find({ 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG });
+        node.follow_target =
+            find({ 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG });
 
         if (settings.CONNECTED_TO_PARENT_SG != -1) {
-            node.upstream = feeding(node, { settings.ID_RK, settings.CONNECTED_TO_PARENT_LV, 0, settings.CONNECTED_TO_PARENT_SG });
+            node.upstream =
+                feeding(node, { settings.ID_RK, settings.CONNECTED_TO_PARENT_LV, 0, settings.CONNECTED_TO_PARENT_SG });
             if (node.upstream != nullptr) settings.resync = true;
         }
         if (settings.ID_LV < 0) return;  // effect parameters have no slots
         for (std::size_t slot = 0; slot < InputSlot::count; ++slot)
             if (settings.SGC_P[slot] != -1)
-                node.slot_node[slot] = feeding(node, { settings.ID_RK, settings.ID_LV, settings.ID_FX, settings.SGC_P[slot] });
+                node.slot_node[slot] =
+                    feeding(node, { settings.ID_RK, settings.ID_LV, settings.ID_FX, settings.SGC_P[slot] });
     }
 
 private:
@@ -95,7 +100,8 @@ SG_Processor* ModulationTree::addRoot(SG* parameter) {
     return SG_PROC_ROOTS.emplace_back(std::make_unique<SG_Processor>(parameter, curves)).get();
 }
 
-void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::span<const int> level_colour, const SG_ID& edited) {
+void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::span<const int> level_colour,
+                          const SG_ID& edited) {
     PROCESSOR_SGS.fill(nullptr);
     SG_PROC_CHAIN.clear();
     Linker linker(*this, generators, level_colour);
@@ -106,7 +112,7 @@ void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::
     SG_Process_Store_Value_To_Fake(edited);
 }
 
-/// Delays need more memory than the audio thread may ask for. One piece more than are in use waits for the player's next choice.
+/// Delays need more memory than the audio thread may ask for. One piece more than are in use waits for the next choice.
 void ModulationTree::provideDelayMemory() {
     std::size_t wanted = 1;
     for (auto& node : SG_PROC_CHAIN) {
@@ -151,7 +157,7 @@ void ModulationTree::SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept {
     for (std::size_t slot = 0; slot < constants.size(); ++slot) {
         constants[slot].owner = node;
         PROCESSOR_SGS[slot] = node->fake_node[slot] = &constants[slot];
-        node->use_fake[slot] = node->slot_node[slot] == nullptr && slot != InputSlot::in;  // that one is the knob itself
+        node->use_fake[slot] = node->slot_node[slot] == nullptr && slot != InputSlot::in;  // "In" is the knob itself
     }
     node->readConstants();
     wakeAll();

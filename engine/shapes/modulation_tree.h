@@ -19,8 +19,9 @@ public:
 
     /// The node of an effect parameter; the effect slot reads its block. Call link() after the last one.
     SG_Processor* addRoot(SG* parameter);
-    /// Finds what feeds every root, and what feeds that. `level_colour` holds the colour index of each level; `edited` is the
-    /// generator whose slots are being edited, if any. A link through which a generator would feed itself is left out.
+    /// Finds what feeds every root, and what feeds that. `level_colour` holds the colour index of each level; `edited`
+    /// is the generator whose slots are being edited, if any. A link through which a generator would feed itself is
+    /// left out.
     void link(std::span<const std::unique_ptr<SG>> generators, std::span<const int> level_colour, const SG_ID& edited);
 
     /// One pass over all nodes, needed after anything has changed. [audio]
@@ -28,8 +29,8 @@ public:
     /// Computes one slice; every root's block is then valid. [audio]
     void process(const SliceRun& run) noexcept;
 
-    /// Opens the slots of a generator for editing: each slot that nothing feeds reads its constant, PROCESSOR_SGS[slot],
-    /// which starts at the stored value. [audio]
+    /// Opens the slots of a generator for editing: each slot that nothing feeds reads its constant,
+    /// PROCESSOR_SGS[slot], which starts at the stored value. [audio]
     void SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept;
     /// Closes them. The generator keeps the values. [audio]
     void SG_Process_Restore_Value_From_Fake(const SG_ID& id) noexcept;
@@ -37,7 +38,7 @@ public:
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_ROOTS;  // in the order of addRoot
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_CHAIN;  // all others, each generator once
     std::vector<SG_Processor*> SG_PROC_ORDER;                  // reached by the last preparation
-    std::array<SG_Processor*, InputSlot::count> PROCESSOR_SGS {};  // the edited generator's constants, null when none is open
+    std::array<SG_Processor*, InputSlot::count> PROCESSOR_SGS{};  // constants of the edited generator, null when none is
 
 private:
     class Linker;

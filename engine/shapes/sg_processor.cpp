@@ -11,8 +11,9 @@ SG_Processor::~SG_Processor() = default;
 
 SG_Processor::SG_Processor(SG* generator, fast_Bezier* curves) : sg(generator), bezier(curves) {
     const SG_Settings& settings = sg->settings;
-    if (settings.ID_LV >= 0) env = std::make_unique<kqv::dsp::ctrl::env::AdsrRc>();  // any modulator can become an envelope
-    if (settings.SG_MODE == SgMode::lfo) return;                                     // starts at 0
+    // The player can turn any modulator into an envelope while it sounds.
+    if (settings.ID_LV >= 0) env = std::make_unique<kqv::dsp::ctrl::env::AdsrRc>();
+    if (settings.SG_MODE == SgMode::lfo) return;  // starts at 0
     value_in = sample_in = out[0] = settings.SG_GUI_POS_CURRENT_IN;
     value_out = sample_target = settings.SG_GUI_POS_CURRENT_OUT;
     value_follow = smoothed = settings.SG_GUI_POS_FOLLOW_OUT;
@@ -32,7 +33,8 @@ void SG_Processor::set_constant(float value) noexcept {
     SG_Settings& settings = owner->sg->settings;
     for (std::size_t slot = 0; slot < owner->fake_node.size(); ++slot)
         if (owner->fake_node[slot] == this)
-            settings.SGC_GUI_CURRENT_IN[slot] = settings.SGC_GUI_CURRENT_OUT[slot] = settings.SGC_GUI_FOLLOW_OUT[slot] = value_in;
+            settings.SGC_GUI_CURRENT_IN[slot] = settings.SGC_GUI_CURRENT_OUT[slot] = settings.SGC_GUI_FOLLOW_OUT[slot] =
+                value_in;
     if (owner->fake_node[InputSlot::in] == this) settings.SG_GUI_POS_CURRENT_IN = value_in;
 }
 
@@ -60,7 +62,8 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
 
     if (run.read_ahead != last_read_ahead) last_slot_value[InputSlot::up] = -1.0f;  // asks the LFO above again
     last_read_ahead = run.read_ahead;
-    for (float* value : { &sample_in, &sample_target, &smoothed, &value_in, &value_out, &value_follow }) *value = clamp01(*value);
+    for (float* value : { &sample_in, &sample_target, &smoothed, &value_in, &value_out, &value_follow })
+        *value = clamp01(*value);
 
     if (upstream != nullptr) upstream->SG_Process_node_Process(run);
     if (run.forced) settings.value_updated = settings.curve_changed = true;
@@ -69,28 +72,39 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
     followRateAndSync(run);
     if (proc_selector == -1) proc_selector = valueOperation();
 
-    // A generator without a stage of its own holds its value, and the value stages must not read what they wrote before.
+    // Without a stage of its own a generator holds its value; the value stages must not read what they wrote before.
     out[0] = value_follow;
     out_per_sample = 0;
     knows_next = true;
     switch (settings.SG_MODE) {
-        case SgMode::follow: followInput(run, editing); break;
-        case SgMode::lfo: runLfo(run, editing); break;
-        case SgMode::env: runEnvelope(run); break;
-        case SgMode::wave: copyUpstream(); break;
-        default: break;
+        case SgMode::follow:
+            followInput(run, editing);
+            break;
+        case SgMode::lfo:
+            runLfo(run, editing);
+            break;
+        case SgMode::env:
+            runEnvelope(run);
+            break;
+        case SgMode::wave:
+            copyUpstream();
+            break;
+        default:
+            break;
     }
     if (settings.ID_LV >= 0) processValueStages(run);
 }
 
 int SG_Processor::valueOperation() const noexcept {
     const SG_Processor* const input = slotInput(InputSlot::process);
-    return quantize_01(input != nullptr ? input->value_follow : sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::process], 48);
+    return quantize_01(input != nullptr ? input->value_follow : sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::process],
+                       48);
 }
 
 void SG_Processor::reportToEditor(const SliceRun& run) noexcept {
     SG_EDITOR_SGC_FOR_GUI_UPDATE& editor = *run.editor;
-    editor.updated |= editor.edited_in != value_in || editor.edited_out != value_out || editor.edited_follow != value_follow;
+    editor.updated |=
+        editor.edited_in != value_in || editor.edited_out != value_out || editor.edited_follow != value_follow;
     editor.edited_in = value_in;
     editor.edited_out = value_out;
     editor.edited_follow = value_follow;

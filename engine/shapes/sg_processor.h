@@ -1,5 +1,5 @@
-// The node that computes one generator: once per slice of at most 64 samples it turns the generator's inputs into a block of
-// values, which effects and other nodes read. Nodes refer to each other; the ModulationTree owns them all.
+// The node that computes one generator: once per slice of at most 64 samples it turns the generator's inputs into a
+// block of values, which effects and other nodes read. Nodes refer to each other; the ModulationTree owns them all.
 #pragma once
 
 #include "engine/dsp/transport.h"
@@ -11,14 +11,16 @@
 #include <memory>
 #include <vector>
 
-namespace kqv::dsp::ctrl::env { class AdsrRc; }
+namespace kqv::dsp::ctrl::env {
+class AdsrRc;
+}
 
 namespace tovex {
 
 class SG_Processor;
 
-/// The values of one slice of n samples, all 0..1. With out_per_sample 1, entry i belongs to sample i, and entry n to the
-/// next slice's first sample. With 0, entry 0 stands for the whole slice.
+/// The values of one slice of n samples, all 0..1. With out_per_sample 1, entry i belongs to sample i, and entry n to
+/// the next slice's first sample. With 0, entry 0 stands for the whole slice.
 struct SgBlock {
     float out[65] = {};
     int out_per_sample = 0;
@@ -26,19 +28,20 @@ struct SgBlock {
     float at(int sample) const noexcept { return out[sample * out_per_sample]; }
 };
 
-/// What the shape editor shows of the generator that is open in it. The chain fills the upper part, the node the lower one.
+/// What the shape editor shows of the generator that is open in it. The chain fills the upper part, the node the lower
+/// one.
 struct SG_EDITOR_SGC_FOR_GUI_UPDATE {
     bool enabled = false;  // the slot values of `edited_id` are being edited
-    SG_ID edited_id { -1, -1, 0, -1 };
+    SG_ID edited_id{ -1, -1, 0, -1 };
     bool playing = false;
-    float morph_snapped = 0.0f;                            // the morph position, on the nearest shape
-    bool has_curve = false;                                // an effect left a curve to display:
-    std::array<float, 3> curve_values { 0.0f, 0.0f, 1.0f };  // its display_in, display_out, display_speed
+    float morph_snapped = 0.0f;                             // the morph position, on the nearest shape
+    bool has_curve = false;                                 // an effect left a curve to display:
+    std::array<float, 3> curve_values{ 0.0f, 0.0f, 1.0f };  // its display_in, display_out, display_speed
     std::vector<ShapeMark> extra_list;
 
     bool updated = false;  // the node wrote its part; the chain clears it
     SlotValues slot_value = initialSlotValues, slot_value_b = initialSlotValues;
-    std::array<bool, InputSlot::count> slot_connected {};  // fed by another generator
+    std::array<bool, InputSlot::count> slot_connected{};  // fed by another generator
     float edited_in = 0.0f, edited_out = 0.0f, edited_follow = 0.0f;
 
     /// The slots of a modulator don't depend on its ID_FX.
@@ -59,12 +62,12 @@ struct SlicePrep {
 
 /// What goes through the whole tree while one slice is computed.
 struct SliceRun {
-    const TransportInfo* info = nullptr;  // position at the slice's first sample
+    const TransportInfo* info = nullptr;            // position at the slice's first sample
     const float *left = nullptr, *right = nullptr;  // the slice's sound, n samples
-    int* triggers = nullptr;                        // [67] bits of each sample, [66] all bits of the slice. Nodes only set bits
-    int n = 0;                                      // 1..64
+    int* triggers = nullptr;  // [67] bits of each sample, [66] all bits of the slice. Nodes only set bits
+    int n = 0;                // 1..64
     SG_EDITOR_SGC_FOR_GUI_UPDATE* editor = nullptr;
-    bool forced = false;        // the chain was rebuilt since the last slice
+    bool forced = false;  // the chain was rebuilt since the last slice
     double bar_seconds = 2.0;
     bool tempo_changed = false;
     const std::int64_t* gate = nullptr;  // opens the envelopes; -1 or no gate at all = closed
@@ -98,21 +101,22 @@ public:
     /// Takes the constants over from the settings. [audio]
     void readConstants() noexcept;
 
-    /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing does.
+    /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing
+    /// does.
     SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
 
     // Links, not owned.
     SG* sg = nullptr;
     fast_Bezier* bezier = nullptr;
-    SG_Processor* upstream = nullptr;  // feeds the main input
-    SG_Processor* owner = nullptr;     // the node that was linked to this one last; a constant's generator
+    SG_Processor* upstream = nullptr;   // feeds the main input
+    SG_Processor* owner = nullptr;      // the node that was linked to this one last; a constant's generator
     const SG* follow_target = nullptr;  // the generator whose final value is shown beside this one's position
-    std::array<SG_Processor*, InputSlot::count> slot_node {};
-    std::array<SG_Processor*, InputSlot::count> fake_node {};  // set while the slots of this generator are edited
-    std::array<bool, InputSlot::count> use_fake {};            // nothing feeds the slot, so its constant counts
+    std::array<SG_Processor*, InputSlot::count> slot_node{};
+    std::array<SG_Processor*, InputSlot::count> fake_node{};  // set while the slots of this generator are edited
+    std::array<bool, InputSlot::count> use_fake{};            // nothing feeds the slot, so its constant counts
 
     // The slots with a node, in ascending order. Made anew after a change of the structure and after a restart.
-    std::array<std::int8_t, InputSlot::count> children_slot {};
+    std::array<std::int8_t, InputSlot::count> children_slot{};
     int children_count = -1;  // -1 = not made yet
 
     // The values of the slice's last sample: position, after the shape, and final.
@@ -122,7 +126,7 @@ public:
 
     bool needs_process = true, done_this_slice = false;
     std::size_t order_index = 0;  // in the list of the last preparation that reached this node
-    int proc_selector = -1;  // value operation 0..47, -1 = read the slot again
+    int proc_selector = -1;       // value operation 0..47, -1 = read the slot again
     float effective_rate = 0.0f;  // the Rate slot, translated from the sync type of whoever feeds it
     SlotValues last_slot_value = filledSlots(-1.0f);
     double sample_rate = 44100.0;
@@ -132,7 +136,7 @@ public:
     // LFO.
     float last_phase = 1.0f, last_speed = 1.0f;
     int last_segment = -1, last_grid_step = -1, last_tick = -1;
-    int resync_counter = 0;                  // samples since the phase was last taken from the song
+    int resync_counter = 0;                                      // samples since the phase was last taken from the song
     double next_ppq = -std::numeric_limits<double>::infinity();  // where the song should stand at the next slice
 
     // Rise, fall and inertia: largest steps per sample.
@@ -141,9 +145,10 @@ public:
     // Envelope.
     std::unique_ptr<kqv::dsp::ctrl::env::AdsrRc> env;
     bool env_gate = false;
-    std::array<float, 4> env_last { -1.0f, -1.0f, -1.0f, -1.0f };
+    std::array<float, 4> env_last{ -1.0f, -1.0f, -1.0f, -1.0f };
 
-    // A fall of the input from one slice to the next would click: it is stretched over 64 samples, of any number of slices.
+    // A fall of the input from one slice to the next would click: it is stretched over 64 samples, of any number of
+    // slices.
     float ramp_height = 0.0f;
     int ramp_done = 64;
     bool knows_next = true;  // false when entry n of the block is a guess, because live sound or chance decides it
@@ -151,14 +156,14 @@ public:
     // Value operations.
     SgBlock work;  // the block before range and offset
     float slope_memory = 0.5f, held_sample = -1.0f, held_value = -1.0f;
-    std::int64_t ppq_anchor = -1;  // seed of this node's random numbers; -1 = none drawn yet
+    std::int64_t ppq_anchor = -1;           // seed of this node's random numbers; -1 = none drawn yet
     std::unique_ptr<float[]> delay_buffer;  // taken from delay_store by the first slice that needs it
     std::vector<std::unique_ptr<float[]>>* delay_store = nullptr;  // the tree's, filled outside the audio thread
     int delay_position = 0;
 
 private:
     static constexpr SlotValues filledSlots(float value) {
-        SlotValues values {};
+        SlotValues values{};
         values.fill(value);
         return values;
     }

@@ -15,8 +15,10 @@ constexpr bool movesByItself(int operation) {
 
 }  // namespace
 
-bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared, const SlicePrep& prep) noexcept {
-    if (order_index < prepared.size() && prepared[order_index] == this) return needs_process;  // reached before in this pass
+bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared,
+                                                    const SlicePrep& prep) noexcept {
+    if (order_index < prepared.size() && prepared[order_index] == this)
+        return needs_process;  // reached before in this pass
     order_index = prepared.size();
     prepared.push_back(this);
 
@@ -32,7 +34,8 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     // An effect that doesn't sound needs no modulation, except of its On switch, which could never wake it again.
     const bool isParameter = settings.ID_LV == -1 && settings.ID_FX >= 0;
     const auto slot = static_cast<std::size_t>(settings.ID_FX);
-    if (isParameter && !prep.forced && !settings.fx_active_hold && prep.active_effects != nullptr && slot < prep.active_effects->size())
+    if (isParameter && !prep.forced && !settings.fx_active_hold && prep.active_effects != nullptr &&
+        slot < prep.active_effects->size())
         settings.fx_active = (*prep.active_effects)[slot];
 
     const bool isComputedAnyway = prep.forced || prep.restart;
@@ -44,14 +47,16 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
         inputsMove |= slot_node[children_slot[i]]->SG_Process_node_Pre_Process_Init(prepared, prep);
 
     const bool isEdited = fake_node[0] != nullptr;
-    bool changed = inputsMove || isEdited || out_per_sample == 1;  // a value that has come to rest is computed once more
+    bool changed =
+        inputsMove || isEdited || out_per_sample == 1;  // a value that has come to rest is computed once more
     if (settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out) {
         changed = true;
     } else if (settings.SG_MODE == SgMode::follow && settings.ID_LV >= 0) {
         if (upstream == nullptr && slotInput(InputSlot::in) == nullptr) value_in = settings.SG_GUI_POS_CURRENT_IN;
         sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
         value_out = CurveReader(*sg, bezier, CurveReader::Input::position).at(value_in);
-        changed = changed || value_out != value_follow || movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
+        changed = changed || value_out != value_follow ||
+                  movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
     }
     needs_process = isComputedAnyway || (settings.fx_active && changed);
     return needs_process;

@@ -18,10 +18,15 @@ bool isBarSynced(const SG_Settings& settings) noexcept {
 }
 
 /// The fractional part, 0 up to 1.
-double turn(double cycles) noexcept { return cycles - std::floor(cycles); }
+double turn(double cycles) noexcept {
+    return cycles - std::floor(cycles);
+}
 
-/// Sums of a few such numbers below 2 are exact, so a phase doesn't depend on the sizes of the slices that it went through.
-double roundedForSums(double cycles) noexcept { return (cycles + 1.0) - 1.0; }
+/// Sums of a few such numbers below 2 are exact, so a phase doesn't depend on the sizes of the slices that it went
+/// through.
+double roundedForSums(double cycles) noexcept {
+    return (cycles + 1.0) - 1.0;
+}
 
 /// Single precision rounds a phase that is a hair short of a whole cycle up to 1, where the next cycle begins.
 float curvePosition(double phase) noexcept {
@@ -29,7 +34,9 @@ float curvePosition(double phase) noexcept {
     return position < 1.0f ? position : 0.0f;
 }
 
-int syncTypeOf(float slotValue) noexcept { return quantize_01(slotValue, 10); }
+int syncTypeOf(float slotValue) noexcept {
+    return quantize_01(slotValue, 10);
+}
 
 /// The segment that x lies in, searched from `hint` on, because phases move little.
 int segmentAt(const std::vector<KELO_SHAPE_SEGMENT_Store>& segments, float x, int hint) noexcept {
@@ -50,15 +57,18 @@ void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
     const bool followsUpstream = upstream != nullptr && upstream->sg->settings.SG_MODE == SgMode::follow;
 
     float rate = settings.SGC_GUI_CURRENT_IN[InputSlot::rate];
-    if (rateInput != nullptr) rate = rateInput->value_follow;
-    else if (settings.SG_MODE == SgMode::follow && settings.SG_SYNC > 0 && followsUpstream && upstream->sg->settings.SG_SYNC > 0)
+    if (rateInput != nullptr)
+        rate = rateInput->value_follow;
+    else if (settings.SG_MODE == SgMode::follow && settings.SG_SYNC > 0 && followsUpstream &&
+             upstream->sg->settings.SG_SYNC > 0)
         rate = upstream->value_follow;
     const float sync = syncInput != nullptr ? syncInput->value_follow : settings.SGC_GUI_CURRENT_IN[InputSlot::sync];
 
     const SG_Processor* const rateSource = slot_node[InputSlot::rate] != nullptr ? slot_node[InputSlot::rate]
                                            : followsUpstream                     ? upstream
                                                                                  : nullptr;
-    const int sourceSync = rateSource != nullptr ? syncTypeOf(rateSource->sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::sync]) : SgSync::none;
+    const int sourceSync =
+        rateSource != nullptr ? syncTypeOf(rateSource->sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::sync]) : SgSync::none;
 
     settings.SG_SYNC_BAR_IN_SECOND = run.bar_seconds;
     if (run.tempo_changed) settings.resync = true;
@@ -70,7 +80,8 @@ void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
         settings.SG_SYNC_PARENT = sourceSync;
         if (sourceSync != SgSync::none && settings.SG_SYNC != SgSync::none && sourceSync != settings.SG_SYNC) {
             // Set under another sync type, it keeps its period.
-            effective_rate = SYNC_Translate_Real_Second_to_01(SYNC_Translate_01_to_Real_Second(rate, sourceSync), settings.SG_SYNC);
+            effective_rate =
+                SYNC_Translate_Real_Second_to_01(SYNC_Translate_01_to_Real_Second(rate, sourceSync), settings.SG_SYNC);
             if (settings.SG_SYNC <= SgSync::note) settings.SG_UNIT = settings.SG_SYNC - 1;
         }
     }
@@ -82,8 +93,8 @@ void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
     settings.resync = true;
 }
 
-/// Takes the phase from the song's position whenever the song doesn't stand where it should after the last slice, on request,
-/// and once a second against what rounding and the host's clock add up to.
+/// Takes the phase from the song's position whenever the song doesn't stand where it should after the last slice, on
+/// request, and once a second against what rounding and the host's clock add up to.
 void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
     SG_Settings& settings = sg->settings;
     const TransportInfo& song = *run.info;
@@ -91,8 +102,8 @@ void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
         next_ppq = -std::numeric_limits<double>::infinity();
         return;
     }
-    // Half a millisecond or so: hosts round their positions. A free-running song whose host stands still begins each block
-    // at the same place, so only a leap forward counts there.
+    // Half a millisecond or so: hosts round their positions. A free-running song whose host stands still begins each
+    // block at the same place, so only a leap forward counts there.
     constexpr double tolerance = 0.001;
     const double leap = song.ppq - next_ppq;
     next_ppq = song.ppq + run.n * song.bpm / (60.0 * sample_rate);
@@ -114,7 +125,8 @@ namespace {
 /// Bends an LFO's phase through the curve of another one, which feeds its Other slot.
 class PhaseWarp {
 public:
-    PhaseWarp(const SG_Processor& node, float nodeSpeed) noexcept : source(*node.slot_node[InputSlot::other]), speed(nodeSpeed) {
+    PhaseWarp(const SG_Processor& node, float nodeSpeed) noexcept
+        : source(*node.slot_node[InputSlot::other]), speed(nodeSpeed) {
         ratio = source.sg->settings.lfo_step / node.sg->settings.lfo_step;
         if (ratio >= 1.0) ratio *= source.last_speed;
         if (!(ratio > 0.0 && std::isfinite(ratio))) ratio = 1.0;
@@ -132,7 +144,8 @@ public:
     float at(float position, int sample) const noexcept {
         if (ratio >= 1.0) {  // the other LFO runs through several cycles in one of ours
             const double cycles = position * ratio, whole = std::floor(cycles);
-            position = static_cast<float>((curve->get_value_at_X_Position(static_cast<float>(cycles - whole), curves) + whole) / ratio);
+            position = static_cast<float>(
+                (curve->get_value_at_X_Position(static_cast<float>(cycles - whole), curves) + whole) / ratio);
         } else {
             position = static_cast<float>(turn(source.at(sample) / ratio * std::max(speed, 1.0f)));
         }
@@ -168,7 +181,8 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
         settings.lfo_phase = advance = 0.0;
         last_tick = last_segment = last_grid_step = -1;  // so that the first beat of the song triggers
     }
-    const double readAheadCycles = run.read_ahead ? readahead_seconds * sample_rate * settings.lfo_step * last_speed : 0.0;
+    const double readAheadCycles =
+        run.read_ahead ? readahead_seconds * sample_rate * settings.lfo_step * last_speed : 0.0;
     const double start = settings.lfo_phase + roundedForSums(turn(shape.start + readAheadCycles));
 
     const bool triggers = settings.SG_GENERATES_KELO_TRIGS && advance > 0.0;
@@ -261,7 +275,11 @@ void SG_Processor::runEnvelope(const SliceRun& run) noexcept {
     env_gate = isOpen;
 
     using Envelope = kqv::dsp::ctrl::env::AdsrRc;
-    struct Input { int slot; void (Envelope::*set)(float) noexcept; bool isTime; };
+    struct Input {
+        int slot;
+        void (Envelope::*set)(float) noexcept;
+        bool isTime;
+    };
     static constexpr Input inputs[] = { { InputSlot::attack, &Envelope::set_atk_time, true },
                                         { InputSlot::decay, &Envelope::set_dcy_time, true },
                                         { InputSlot::sustain, &Envelope::set_sus_lvl, false },

@@ -14,7 +14,9 @@ constexpr double lowestHz = 0.125, hzRange = 999.875;
 constexpr int noteCount = 128;
 constexpr double periodsOfNote = 8.0;  // a cycle spans eight periods of its note
 
-double noteSeconds(int note) noexcept { return periodsOfNote / (440.0 * std::exp2((note - 69) / 12.0)); }
+double noteSeconds(int note) noexcept {
+    return periodsOfNote / (440.0 * std::exp2((note - 69) / 12.0));
+}
 
 int nearestBarMultiple(double bars) noexcept {
     int nearest = 0;
@@ -35,19 +37,26 @@ int nearestNote(double seconds) noexcept {
 double periodOfRate(float rate, int sync, double barSeconds) noexcept {
     const double square = static_cast<double>(rate) * rate, travel = square * square;  // fine steps for short periods
     switch (sync) {
-        case SgSync::bar: return mult_values[quantize_01(rate, 25)] * barSeconds;
-        case SgSync::midiShot: return 1.0 / (travel * hzRange + lowestHz);
-        case SgSync::note: return noteSeconds(quantize_01(rate, noteCount));
-        default: return travel * secondsRange + shortestSeconds;
+        case SgSync::bar:
+            return mult_values[quantize_01(rate, 25)] * barSeconds;
+        case SgSync::midiShot:
+            return 1.0 / (travel * hzRange + lowestHz);
+        case SgSync::note:
+            return noteSeconds(quantize_01(rate, noteCount));
+        default:
+            return travel * secondsRange + shortestSeconds;
     }
 }
 
 float rateOfPeriod(double seconds, int sync, double barSeconds) noexcept {
     switch (sync) {
         case SgSync::bar:
-        case SgSync::midiShot: return static_cast<float>(nearestBarMultiple(seconds / barSeconds)) / 24.0f;
-        case SgSync::note: return static_cast<float>(nearestNote(seconds)) / 127.0f;
-        default: return static_cast<float>(std::sqrt(std::sqrt(clamp01((seconds - shortestSeconds) / secondsRange))));
+        case SgSync::midiShot:
+            return static_cast<float>(nearestBarMultiple(seconds / barSeconds)) / 24.0f;
+        case SgSync::note:
+            return static_cast<float>(nearestNote(seconds)) / 127.0f;
+        default:
+            return static_cast<float>(std::sqrt(std::sqrt(clamp01((seconds - shortestSeconds) / secondsRange))));
     }
 }
 

@@ -12,8 +12,8 @@ double distanceOnCircle(double a, double b) {
     return std::min(d - std::floor(d), std::ceil(d) - d);
 }
 
-/// The largest distance of any sample from where the song stands, in cycles. The LFO's shape is a diagonal, so its value is
-/// its phase.
+/// The largest distance of any sample from where the song stands, in cycles. The LFO's shape is a diagonal, so its
+/// value is its phase.
 struct PhaseCheck {
     ModulationRig rig;
     double barsPerCycle = 1.0, speed = 1.0, worst = 0.0;
@@ -34,41 +34,60 @@ struct PhaseCheck {
 TEST(LfoTiming, KeepsToTheSongThroughEverythingAHostDoes) {
     using Scene = void (*)(PhaseCheck&);
     constexpr double aTenthOfASample = 1e-6;  // at 120 bpm
-    struct Case { const char* name; double bpm; int numerator, rateStep; double barsPerCycle; Scene scene; double tolerance = aTenthOfASample; };
+    struct Case {
+        const char* name;
+        double bpm;
+        int numerator, rateStep;
+        double barsPerCycle;
+        Scene scene;
+        double tolerance = aTenthOfASample;
+    };
     const Case cases[] = {
         { "4/4 for five minutes", 120.0, 4, 7, 1.0, [](PhaseCheck& c) { c.play(300.0); } },
         { "3/4 for two minutes", 97.3, 3, 7, 1.0, [](PhaseCheck& c) { c.play(120.0); } },
         { "7/8, a ninth of a bar", 141.0, 7, 17, 1.0 / 9.0, [](PhaseCheck& c) { c.play(60.0); } },
-        { "tempo changes", 120.0, 4, 3, 2.0, [](PhaseCheck& c) {
-             for (double bpm : { 60.0, 61.5, 200.0, 5.0, 400.0, 120.0 }) c.rig.song.bpm = bpm, c.play(3.3);
-         } },
-        { "a change of meter", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
-             for (int numerator : { 3, 5, 4 }) c.rig.song.numerator = numerator, c.play(2.1);
-         } },
-        { "a loop of three beats and a bit", 133.0, 4, 7, 1.0, [](PhaseCheck& c) {
-             for (int i = 0; i < 8; ++i) c.rig.song.ppq = 5.0, c.play(3.17 * 60.0 / 133.0);
-         } },
-        { "jumps forward", 120.0, 4, 10, 0.5, [](PhaseCheck& c) {
-             for (double ppq : { 17.3, 400.0, 401.1 }) c.rig.song.ppq = ppq, c.play(0.4);
-         } },
-        { "stop and start in the middle of a bar", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
-             c.play(0.7);
-             c.rig.song.isPlaying = false;
-             c.rig.play(5000);
-             c.rig.song.isPlaying = true;
-             c.rig.song.ppq = 9.25;
-             c.play(0.7);
-         } },
-        { "a host that counts a millionth of a beat more in each block", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
-             for (int i = 0; i < 10000; ++i) c.play(512.0 / 48000.0), c.rig.song.ppq += 1e-6;
-         }, 3e-5 },
-        { "tiny blocks", 120.0, 4, 7, 1.0, [](PhaseCheck& c) { c.blockSize = 1; c.play(3.0); } },
-        { "a shape that runs three times a cycle", 120.0, 4, 7, 1.0, [](PhaseCheck& c) {
-             c.rig.generators[0]->SG_LFO_SHAPE[0].speed = 3.0f;
-             c.rig.generators[0]->Update_Morph();
-             c.speed = 3.0;
-             c.play(5.0);
-         } },
+        { "tempo changes", 120.0, 4, 3, 2.0,
+          [](PhaseCheck& c) {
+              for (double bpm : { 60.0, 61.5, 200.0, 5.0, 400.0, 120.0 }) c.rig.song.bpm = bpm, c.play(3.3);
+          } },
+        { "a change of meter", 120.0, 4, 7, 1.0,
+          [](PhaseCheck& c) {
+              for (int numerator : { 3, 5, 4 }) c.rig.song.numerator = numerator, c.play(2.1);
+          } },
+        { "a loop of three beats and a bit", 133.0, 4, 7, 1.0,
+          [](PhaseCheck& c) {
+              for (int i = 0; i < 8; ++i) c.rig.song.ppq = 5.0, c.play(3.17 * 60.0 / 133.0);
+          } },
+        { "jumps forward", 120.0, 4, 10, 0.5,
+          [](PhaseCheck& c) {
+              for (double ppq : { 17.3, 400.0, 401.1 }) c.rig.song.ppq = ppq, c.play(0.4);
+          } },
+        { "stop and start in the middle of a bar", 120.0, 4, 7, 1.0,
+          [](PhaseCheck& c) {
+              c.play(0.7);
+              c.rig.song.isPlaying = false;
+              c.rig.play(5000);
+              c.rig.song.isPlaying = true;
+              c.rig.song.ppq = 9.25;
+              c.play(0.7);
+          } },
+        { "a host that counts a millionth of a beat more in each block", 120.0, 4, 7, 1.0,
+          [](PhaseCheck& c) {
+              for (int i = 0; i < 10000; ++i) c.play(512.0 / 48000.0), c.rig.song.ppq += 1e-6;
+          },
+          3e-5 },
+        { "tiny blocks", 120.0, 4, 7, 1.0,
+          [](PhaseCheck& c) {
+              c.blockSize = 1;
+              c.play(3.0);
+          } },
+        { "a shape that runs three times a cycle", 120.0, 4, 7, 1.0,
+          [](PhaseCheck& c) {
+              c.rig.generators[0]->SG_LFO_SHAPE[0].speed = 3.0f;
+              c.rig.generators[0]->Update_Morph();
+              c.speed = 3.0;
+              c.play(5.0);
+          } },
     };
     for (const Case& each : cases) {
         PhaseCheck check;
@@ -115,16 +134,20 @@ TEST(LfoTiming, RunsFreelyWhenTheTransportIsOff) {
     }
 }
 
-/// Two bars at 120 bpm and 48 kHz: a cycle has 96000 samples and a tick 500. Slices of 17 samples put most ticks on a border.
+/// Two bars at 120 bpm and 48 kHz: a cycle has 96000 samples and a tick 500. Slices of 17 samples put most ticks on a
+/// border.
 TEST(LfoTiming, TriggersFallOnTheirSampleInSlicesOfAnyLength) {
-    struct Case { int bit, everySamples; };
-    constexpr Case cases[] = { { 0x4, 48000 }, { 0x8, 32000 }, { 0x80, 8000 }, { 0x400, 3000 }, { 0x1000, 1500 },
-                               { 0x2000, 6000 }, { 0x1, 48000 } };
+    struct Case {
+        int bit, everySamples;
+    };
+    constexpr Case cases[] = { { 0x4, 48000 },   { 0x8, 32000 },   { 0x80, 8000 }, { 0x400, 3000 },
+                               { 0x1000, 1500 }, { 0x2000, 6000 }, { 0x1, 48000 } };
     for (int blockSize : { 1, 17, 64, 1000 }) {
         ModulationRig rig;
         SG& lfo = rig.addLfo(2, 0);
         lfo.settings.SG_GENERATES_KELO_TRIGS = true;
-        ModulationRig::setShape(lfo, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } });
+        ModulationRig::setShape(lfo,
+                                { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } });
         rig.addParameter(&lfo);
         rig.build();
         std::array<std::vector<int>, std::size(cases)> found;
@@ -168,11 +191,20 @@ TEST(LfoTiming, RatesKeepTheirPeriodUnderAnotherSyncType) {
 
 /// "RETIME": the other LFO's curve bends the time of this one, whose own shape is a diagonal.
 TEST(LfoTiming, AnotherLfoBendsThePhase) {
-    struct Case { const char* name; int otherRate; std::vector<KELO_SHAPE_SEGMENT_Store> otherShape; double (*expected)(double); };
+    struct Case {
+        const char* name;
+        int otherRate;
+        std::vector<KELO_SHAPE_SEGMENT_Store> otherShape;
+        double (*expected)(double);
+    };
     const Case cases[] = {
         { "four times as fast, straight", 12, { {} }, [](double phase) { return phase; } },
-        { "twice as fast, arrives early", 10, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 1.0f } },
-          [](double phase) { return (std::floor(phase * 2.0) + std::min(1.0, (phase * 2.0 - std::floor(phase * 2.0)) * 2.0)) / 2.0; } },
+        { "twice as fast, arrives early",
+          10,
+          { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 1.0f } },
+          [](double phase) {
+              return (std::floor(phase * 2.0) + std::min(1.0, (phase * 2.0 - std::floor(phase * 2.0)) * 2.0)) / 2.0;
+          } },
         { "half as fast, straight", 3, { {} }, [](double phase) { return phase; } },
     };
     for (const Case& each : cases) {
@@ -200,7 +232,8 @@ TEST(Envelopes, RiseHoldAndFallWithTheGate) {
     ModulationRig rig;
     SG& envelope = rig.add(2, 0, SgMode::env);
     SG& time = rig.add(2, 1);
-    for (int slot : { InputSlot::attack, InputSlot::decay, InputSlot::release }) ModulationRig::feedSlot(envelope, slot, time);
+    for (int slot : { InputSlot::attack, InputSlot::decay, InputSlot::release })
+        ModulationRig::feedSlot(envelope, slot, time);
     SG& level = rig.add(2, 2);
     ModulationRig::feedSlot(envelope, InputSlot::sustain, level);
     rig.addParameter(&envelope);

@@ -1,4 +1,5 @@
-// The tree as a whole: what it builds, when it works, and that neither the host's block size nor odd input can be heard.
+// The tree as a whole: what it builds, when it works, and that neither the host's block size nor odd input can be
+// heard.
 #include "tests/support/allocations.h"
 #include "tests/support/modulation_rig.h"
 
@@ -14,12 +15,14 @@ namespace {
 
 using Segment = KELO_SHAPE_SEGMENT_Store;
 
-/// A bit of everything that moves: an LFO with jumps and bends, one that morphs it, followers that slide and swing, value
-/// operations, range and offset, and a parameter for each of them.
+/// A bit of everything that moves: an LFO with jumps and bends, one that morphs it, followers that slide and swing,
+/// value operations, range and offset, and a parameter for each of them.
 void addBand(ModulationRig& rig) {
     SG& gate = rig.addLfo(2, 0, 10);
-    ModulationRig::setShape(gate, { { 0.0f, 1.0f, 0.8f, 0.2f, 0.25f, 0.2f }, { 0.25f, 0.2f, 0.5f, 0.5f, 0.25f, 0.9f },
-                                    { 0.25f, 0.9f, 0.5f, 0.5f, 0.7f, 0.9f }, { 0.7f, 0.9f, 0.5f, 0.5f, 0.7f, 0.1f },
+    ModulationRig::setShape(gate, { { 0.0f, 1.0f, 0.8f, 0.2f, 0.25f, 0.2f },
+                                    { 0.25f, 0.2f, 0.5f, 0.5f, 0.25f, 0.9f },
+                                    { 0.25f, 0.9f, 0.5f, 0.5f, 0.7f, 0.9f },
+                                    { 0.7f, 0.9f, 0.5f, 0.5f, 0.7f, 0.1f },
                                     { 0.7f, 0.1f, 0.2f, 0.7f, 1.0f, 1.0f } });
     gate.settings.SG_GENERATES_KELO_TRIGS = true;
     SG& sway = rig.addLfo(2, 1, 4);
@@ -38,7 +41,8 @@ void addBand(ModulationRig& rig) {
     ModulationRig::setSlot(sliding, InputSlot::down, 0.3f);
     SG& swinging = rig.add(3, 1);
     ModulationRig::feed(swinging, gate);
-    for (int slot : { InputSlot::up, InputSlot::down, InputSlot::inertia }) ModulationRig::setSlot(swinging, slot, 0.35f);
+    for (int slot : { InputSlot::up, InputSlot::down, InputSlot::inertia })
+        ModulationRig::setSlot(swinging, slot, 0.35f);
     SG& bent = rig.add(4, 0);
     ModulationRig::feed(bent, sliding);
     ModulationRig::setShape(bent, { { 0.0f, 0.1f, 0.9f, 0.3f, 1.0f, 0.8f } });
@@ -48,12 +52,15 @@ void addBand(ModulationRig& rig) {
 }
 
 TEST(ModulationTree, SoundsTheSameInBlocksOfEverySize) {
-    struct Take { std::vector<std::vector<float>> values; std::vector<int> triggers; };
+    struct Take {
+        std::vector<std::vector<float>> values;
+        std::vector<int> triggers;
+    };
     const auto record = [](int blockSize) {
         ModulationRig rig;
         addBand(rig);
         rig.build();
-        Take take { std::vector<std::vector<float>>(rig.parameters.size()), {} };
+        Take take{ std::vector<std::vector<float>>(rig.parameters.size()), {} };
         const auto store = [&](const ModulationRig::Slice& slice) {
             for (int i = 0; i < slice.n; ++i) {
                 for (std::size_t p = 0; p < take.values.size(); ++p) take.values[p].push_back(rig.root(p).at(i));
@@ -103,7 +110,8 @@ TEST(ModulationTree, TurnedKnobsMakeNoLargerStepsInSmallBlocks) {
     };
     const float reference = largestStep(64);
     EXPECT_LT(reference, 0.6f / 60.0f);  // a fall takes 64 samples
-    for (int blockSize : { 1, 17, 32 }) EXPECT_LE(largestStep(blockSize), reference + 1e-5f) << "blocks of " << blockSize;
+    for (int blockSize : { 1, 17, 32 })
+        EXPECT_LE(largestStep(blockSize), reference + 1e-5f) << "blocks of " << blockSize;
 }
 
 TEST(ModulationTree, StaysWithinRangeWhateverComesIn) {

@@ -71,7 +71,7 @@ public:
     void build() {
         tree.emplace(&curves);
         for (auto& parameter : parameters) tree->addRoot(parameter.get());
-        tree->link(generators, std::array<int, 512> {}, edited);
+        tree->link(generators, std::array<int, 512>{}, edited);
         forced = true;
         restarts = 4;
         untilRestart = 0;
@@ -91,7 +91,7 @@ public:
             while (played < blockEnd) {
                 const int n = std::min(64, blockEnd - played);
                 runSlice(n);
-                visit(Slice { n, triggers, song });
+                visit(Slice{ n, triggers, song });
                 played += n;
                 if (song.isPlaying) song.ppq = start + played * song.bpm / (60.0 * sampleRate);
             }
@@ -110,11 +110,24 @@ public:
             untilRestart = static_cast<int>(0.017 * sampleRate);
         }
         if (tempoChanged || forced || restart || slices % 500 == 0)
-            tree->prepare({ .forced = forced, .tempo_changed = tempoChanged, .restart = restart, .sample_rate = sampleRate,
-                            .bar_seconds = bar, .active_effects = &activeEffects });
+            tree->prepare({ .forced = forced,
+                            .tempo_changed = tempoChanged,
+                            .restart = restart,
+                            .sample_rate = sampleRate,
+                            .bar_seconds = bar,
+                            .active_effects = &activeEffects });
         triggers.fill(0);
-        tree->process({ .info = &song, .left = left, .right = right, .triggers = triggers.data(), .n = n, .editor = &editor,
-                        .forced = forced, .bar_seconds = bar, .tempo_changed = tempoChanged, .gate = &gate, .transport_sync = followsHost,
+        tree->process({ .info = &song,
+                        .left = left,
+                        .right = right,
+                        .triggers = triggers.data(),
+                        .n = n,
+                        .editor = &editor,
+                        .forced = forced,
+                        .bar_seconds = bar,
+                        .tempo_changed = tempoChanged,
+                        .gate = &gate,
+                        .transport_sync = followsHost,
                         .note_value = 0.5f });
         forced = false;
         lastBar = bar;
@@ -123,12 +136,12 @@ public:
     }
 
     double sampleRate = 48000.0;
-    TransportInfo song { .isPlaying = true };
+    TransportInfo song{ .isPlaying = true };
     bool followsHost = true;
     std::int64_t gate = -1;
     float left[64] = {}, right[64] = {};
-    std::vector<bool> activeEffects { true };
-    SG_ID edited { -1, -1, -1, -1 };
+    std::vector<bool> activeEffects{ true };
+    SG_ID edited{ -1, -1, -1, -1 };
     SG_EDITOR_SGC_FOR_GUI_UPDATE editor;
     std::vector<std::unique_ptr<SG>> generators, parameters;
     std::optional<ModulationTree> tree;
@@ -136,7 +149,7 @@ public:
 
 private:
     fast_Bezier curves;
-    std::array<int, 67> triggers {};
+    std::array<int, 67> triggers{};
     double lastBar = 0.0;
     int lastNumerator = 0, slices = 0, restarts = 0, untilRestart = 0;
 };
