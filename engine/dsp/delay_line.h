@@ -1,6 +1,7 @@
 // Delay lines that can be read between samples and while their delay moves.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <vector>

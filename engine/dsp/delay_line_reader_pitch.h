@@ -4,7 +4,7 @@
 
 #include "engine/dsp/delay_line.h"
 
-#include <array>
+#include <cmath>
 
 namespace kqv::dsp::dly {
 

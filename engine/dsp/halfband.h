@@ -92,8 +92,7 @@ public:
 private:
     static constexpr int sectionCount = (coefCount + 1) / 2;
     std::array<Float4, sectionCount> coefs;
-    std::array<Float4, sectionCount + 1>
-        memory;  // memory[i] is the last input of section i, memory[i + 1] its last output
+    std::array<Float4, sectionCount + 1> memory;  // the chain's last input, then each section's last output
 };
 
 /// Both halves of a 4x oversampler hold two channels. NC42 coefficients serve the step between 4 and 2 times the rate,

@@ -88,7 +88,7 @@ protected:
         for (int channel = 0; channel < channelCount; ++channel) {
             float* const dest = dest_arr[channel];
             const float* const src = src_arr[channel];
-            if (rate == FixedPoint::from(1.0) && rate_step.raw == 0) {  // a resting delay: four times as fast
+            if (rate == FixedPoint::from(1.0) && rate_step.raw == 0) {  // a resting delay: three times as fast
                 const float fraction = pos_src.fraction();
                 const float* const from = src + pos_src.whole();
                 end = std::min(end, pos_dest + std::max(1, lastStart - pos_src.whole() + 1));

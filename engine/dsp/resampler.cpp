@@ -55,8 +55,8 @@ InterpFlt<taps>::InterpFlt(const std::vector<double>& impulse) {
     const auto point = [&impulse](std::size_t i) { return i < impulse.size() ? impulse[i] : 0.0; };
     for (std::size_t phase = 0; phase < phaseCount; ++phase) {
         float coefs[taps], slopes[taps];
-        for (std::size_t tap = 0; tap < taps;
-             ++tap) {  // the last tap lies ahead of the position, at the impulse's start
+        // The last tap lies ahead of the position, at the impulse's start.
+        for (std::size_t tap = 0; tap < taps; ++tap) {
             const std::size_t i = phase + phaseCount * (taps - 1 - tap);
             coefs[tap] = static_cast<float>(point(i));
             slopes[tap] = static_cast<float>(point(i + 1) - point(i));
