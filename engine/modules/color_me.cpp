@@ -40,7 +40,7 @@ constexpr ParamRow parameters[] = {
     vowelSet(4),
 };
 
-constexpr ModuleSpec spec{ "colorme", "Color Me\nColorMe\nColMe", "eq:filter\nvocal", parameters };
+constexpr ModuleIdentity identity{ "colorme", "Color Me\nColorMe\nColMe", "eq:filter\nvocal", parameters };
 
 // clang-format off
 /// Hz, in the order of the names, for three voices.
@@ -56,8 +56,8 @@ constexpr float formantHz[3][10][3] = {
 
 }  // namespace
 
-ColorMeDesc::ColorMeDesc() : ModuleDesc(spec) {}
-ColorMe::ColorMe(piapi::HostInterface& newHost) : EffectModule(newHost, spec) {}
+ColorMeDesc::ColorMeDesc() : ModuleDesc(identity) {}
+ColorMe::ColorMe(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
 void ColorMe::update(Groups) noexcept {
     const float peakGain = static_cast<float>(value(resonance)), q = static_cast<float>(value(selectivity));

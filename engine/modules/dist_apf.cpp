@@ -18,16 +18,17 @@ constexpr ParamRow parameters[] = {
     { "Oversampling rate\nOversampling\nOversamp\nOvrspl\nOvrs\nOS", "", choice("×1\n×4"), 0.0, chosenText() },
 };
 
-constexpr ModuleSpec spec{ "distapf", "All-pass filter distortion\nAll-pass distortion\nAll-pass dist\nAPF dist",
-                           "distortion", parameters };
+constexpr ModuleIdentity identity{ "distapf",
+                                   "All-pass filter distortion\nAll-pass distortion\nAll-pass dist\nAPF dist",
+                                   "distortion", parameters };
 
 constexpr float modeFadeSamples = 64.0f, unheard = -0.5f;
 
 }  // namespace
 
-DistApfDesc::DistApfDesc() : ModuleDesc(spec) {}
+DistApfDesc::DistApfDesc() : ModuleDesc(identity) {}
 
-DistApf::DistApf(piapi::HostInterface& newHost) : EffectModule(newHost, spec) {
+DistApf::DistApf(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {
     static const auto coefs42 = dsp::halfband::design<3>(0.225513);
     static const auto coefs21 = dsp::halfband::design<8>(0.0159287);
     upsampler.set_coefs(coefs42.data(), coefs21.data());

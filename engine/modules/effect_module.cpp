@@ -5,15 +5,15 @@
 
 namespace kqv::pi {
 
-ModuleDesc::ModuleDesc(const ModuleSpec& moduleSpec)
-    : identity(moduleSpec), descriptors(static_cast<int>(moduleSpec.parameters.size())) {
-    for (std::size_t i = 0; i < identity.parameters.size(); ++i)
-        descriptors.set_desc(static_cast<int>(i), param::makeParam(identity.parameters[i]));
+ModuleDesc::ModuleDesc(const ModuleIdentity& identity)
+    : source(identity), descriptors(static_cast<int>(identity.parameters.size())) {
+    for (std::size_t i = 0; i < source.parameters.size(); ++i)
+        descriptors.set_desc(static_cast<int>(i), param::makeParam(source.parameters[i]));
 }
 
 piapi::ModuleInfo ModuleDesc::do_get_info() const {
-    piapi::ModuleInfo info{ identity.unique_id, identity.name_list, {}, identity.mode_hint };
-    for (std::string_view rest = identity.tag_list; !rest.empty();) {
+    piapi::ModuleInfo info{ source.unique_id, source.name_list, {}, source.mode_hint };
+    for (std::string_view rest = source.tag_list; !rest.empty();) {
         const std::size_t end = std::min(rest.find('\n'), rest.size());
         info.tag_list.emplace_back(rest.substr(0, end));
         rest.remove_prefix(std::min(end + 1, rest.size()));
@@ -22,14 +22,14 @@ piapi::ModuleInfo ModuleDesc::do_get_info() const {
 }
 
 void ModuleDesc::do_get_nbr_io(int& nbr_in, int& nbr_out, int& nbr_sig) const {
-    nbr_in = identity.inputs;
+    nbr_in = source.inputs;
     nbr_out = 1;
     nbr_sig = 0;
 }
 
-EffectModule::EffectModule(piapi::HostInterface& newHost, const ModuleSpec& moduleSpec)
-    : host(newHost), desc(moduleSpec) {
-    const auto rows = moduleSpec.parameters;
+EffectModule::EffectModule(piapi::HostInterface& newHost, const ModuleIdentity& identity)
+    : host(newHost), desc(identity) {
+    const auto rows = identity.parameters;
     int groupCount = 1;
     for (const param::ParamRow& row : rows) groupCount = std::max(groupCount, row.group + 1);
     groupFlags = std::vector<toolbox::util::NotificationFlagCascadeSingle>(static_cast<std::size_t>(groupCount));

@@ -13,7 +13,7 @@
 namespace kqv::pi {
 
 /// Who a module is.
-struct ModuleSpec {
+struct ModuleIdentity {
     const char* unique_id;
     const char* name_list;  // '\n'-separated, longest first
     const char* tag_list;   // '\n'-separated
@@ -25,7 +25,7 @@ struct ModuleSpec {
 /// A module's parameters without the module. Each module has a class of its own that hands on its rows.
 class ModuleDesc : public piapi::PluginDescInterface {
 public:
-    explicit ModuleDesc(const ModuleSpec& moduleSpec);
+    explicit ModuleDesc(const ModuleIdentity& identity);
     const ParamDescSet& parameters() const noexcept { return descriptors; }
 
 protected:
@@ -37,7 +37,7 @@ protected:
     }
 
 private:
-    const ModuleSpec& identity;
+    const ModuleIdentity& source;
     ParamDescSet descriptors;
 };
 
@@ -55,8 +55,8 @@ protected:
         bool isSteady;  // the module's own glides jump to their targets too
     };
 
-    /// `moduleSpec` must outlive the module. Parameters start at their initial values.
-    EffectModule(piapi::HostInterface& newHost, const ModuleSpec& moduleSpec);
+    /// `identity` must outlive the module. Parameters start at their initial values.
+    EffectModule(piapi::HostInterface& newHost, const ModuleIdentity& identity);
 
     /// Takes all memory, and designs what depends on the rate alone. `update` and `clear` follow.
     virtual void prepare(double sampleRate, int maxBlockLength) = 0;

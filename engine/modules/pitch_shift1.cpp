@@ -17,13 +17,13 @@ constexpr ParamRow parameters[] = {
       logarithmic(Reader::shortestWindow, Reader::longestWindow), 0.1, milliseconds("%5.1f") },
 };
 
-constexpr ModuleSpec spec{ "psh1", "Pitch shifter\nPitch sh", "pitch-shift", parameters };
+constexpr ModuleIdentity identity{ "psh1", "Pitch shifter\nPitch sh", "pitch-shift", parameters };
 
 }  // namespace
 
-PitchShift1Desc::PitchShift1Desc() : ModuleDesc(spec) {}
+PitchShift1Desc::PitchShift1Desc() : ModuleDesc(identity) {}
 
-PitchShift1::PitchShift1(piapi::HostInterface& newHost) : EffectModule(newHost, spec) {}
+PitchShift1::PitchShift1(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
 void PitchShift1::prepare(double sampleRate, int maxBlockLength) {
     scratch.resize(static_cast<std::size_t>(maxBlockLength));
