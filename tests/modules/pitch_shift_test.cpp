@@ -37,6 +37,24 @@ TEST(PitchShifter, IsInTuneAndAtLevel) {
         }
 }
 
+TEST(PitchShifter, AddsNoMoreThanItsInterpolationAllows) {
+    // Five semitones down, a 5 kHz tone leaves its strongest image at the sample rate less 5 kHz, transposed with it
+    // and folded. A cubic through four points holds it at these levels.
+    const struct {
+        double sampleRate, imageDb;
+    } cases[] = { { 44100.0, -48.0 }, { 48000.0, -49.5 }, { 96000.0, -70.0 }, { 192000.0, -89.0 } };
+    for (const auto& c : cases) {
+        const double rate = std::exp2(-5.0 / 12.0), spacing = 10.0 / (1.0 - rate);
+        const double hz = spacing * std::round(5000.0 / spacing);
+        ModulePlayer player = shifter(c.sampleRate);
+        player.set(pitch, atSemitones(-5.0));
+        const auto sound = player.play(sine(hz, c.sampleRate, static_cast<int>(c.sampleRate)));
+        const auto settled = std::span(sound).subspan(sound.size() / 2);
+        const double image = std::abs(std::remainder(rate * (c.sampleRate - hz), c.sampleRate));
+        EXPECT_LT(levelDb(settled, image, c.sampleRate), c.imageDb) << c.sampleRate;
+    }
+}
+
 TEST(PitchShifter, ReturnsToTheShortestDelay) {
     // From any transposition back to none: the output is the input four samples later.
     for (double semitones : { -12.0, 12.0 }) {
