@@ -45,9 +45,9 @@ void setCurve(SG& generator, Curve curve) {
     ModulationRig::setShape(generator, segments);
 }
 
-/// The instrument `copies` times side by side, with `extraLfos` more, each of which moves a parameter.
-void buildInstrument(ModulationRig& rig, int copies, int extraLfos) {
-    for (int copy = 0; copy < copies; ++copy) {
+/// As many instruments side by side as have `parameters`, with `extraLfos` more, each of which moves a parameter.
+void buildInstrument(ModulationRig& rig, int parameters, int extraLfos) {
+    for (int copy = 0; copy * parameterCount < parameters; ++copy) {
         const int base = copy * 26;
         const auto find = [&](int level, int index) -> SG& {
             for (auto& each : rig.generators)
@@ -66,7 +66,7 @@ void buildInstrument(ModulationRig& rig, int copies, int extraLfos) {
             find(2, i).settings.SGC_P[InputSlot::rate] = rateKnob;
             find(2, i).settings.SGC_P[InputSlot::morph] = morphKnobs[i];
         }
-        for (int i = 0; i < parameterCount; ++i)
+        for (int i = 0; i < std::min(parameterCount, parameters - copy * parameterCount); ++i)
             rig.addParameter(i < static_cast<int>(std::size(driven)) ? &find(driven[i], driven[i] == 2 ? 1 : 0)
                                                                      : nullptr);
     }
@@ -90,19 +90,19 @@ void reportSlices(benchmark::State& state, ModulationRig& rig) {
 void restingInstrument(benchmark::State& state) {
     ModulationRig rig;
     rig.song.isPlaying = false;
-    buildInstrument(rig, 1, 0);
+    buildInstrument(rig, parameterCount, 0);
     reportSlices(state, rig);
 }
 
 void playingInstrument(benchmark::State& state) {  // four LFOs of its own
     ModulationRig rig;
-    buildInstrument(rig, 1, static_cast<int>(state.range(0)) - 4);
+    buildInstrument(rig, parameterCount, static_cast<int>(state.range(0)) - 4);
     reportSlices(state, rig);
 }
 
 void automatedInstrument(benchmark::State& state) {  // the host moves a knob in every slice, so nothing may sleep
     ModulationRig rig;
-    buildInstrument(rig, 1, 0);
+    buildInstrument(rig, parameterCount, 0);
     float value = 0.0f;
     for (auto _ : state) {
         rig.turn(*rig.generators[7], value = value < 1.0f ? value + 0.001f : 0.0f);
@@ -119,7 +119,7 @@ void growingTree(benchmark::State& state) {
 
 void preparation(benchmark::State& state) {
     ModulationRig rig;
-    buildInstrument(rig, 1, 0);
+    buildInstrument(rig, parameterCount, 0);
     for (auto _ : state)
         rig.tree->prepare({ .forced = true, .sample_rate = 48000.0, .active_effects = &rig.activeEffects });
 }
@@ -127,7 +127,7 @@ void preparation(benchmark::State& state) {
 BENCHMARK(restingInstrument)->Unit(benchmark::kMicrosecond);
 BENCHMARK(playingInstrument)->Arg(4)->Arg(10)->Unit(benchmark::kMicrosecond);
 BENCHMARK(automatedInstrument)->Unit(benchmark::kMicrosecond);
-BENCHMARK(growingTree)->DenseRange(1, 12, 11)->Arg(6)->Unit(benchmark::kMicrosecond);
+BENCHMARK(growingTree)->Arg(24)->Arg(132)->Arg(792)->Arg(1584)->Unit(benchmark::kMicrosecond);
 BENCHMARK(preparation)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
