@@ -40,7 +40,7 @@ std::span<const float> settled(const Samples& samples) {
     return std::span(samples).subspan(samples.size() / 2);
 }
 
-TEST(HalfbandDesign, GivesThePublishedCoefficients) {
+TEST(HalfbandDesign, GivesTheKnownCoefficients) {
     using testing::DoubleNear;
     using testing::Pointwise;
     EXPECT_THAT(coefs42, Pointwise(DoubleNear(5e-7), { 0.075135, 0.298677, 0.695974 }));
