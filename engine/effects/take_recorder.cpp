@@ -50,30 +50,33 @@ Take::Take(double newSampleRate) : sampleRate(newSampleRate) {
 }
 
 WR_Export_Class::WR_Export_Class() : juce::Thread("WR_Export_to_Destop") {
-    if (!startThread(juce::Thread::Priority::low)) state = closing;  // never idle: there will be no recording
+    if (!startThread(juce::Thread::Priority::low)) state = closed;  // never idle: there will be no recording
 }
 
 WR_Export_Class::~WR_Export_Class() {
     waitUntilIdle();
-    state = closing;
-    state.notify_all();
+    if (isIdle()) {
+        moveTo(closing);
+        state.wait(closing, std::memory_order_acquire);
+    }
     stopThread(-1);
 }
 
-void WR_Export_Class::write() noexcept {
-    state.store(writing, std::memory_order_release);
+void WR_Export_Class::moveTo(State next) noexcept {
+    state.store(next, std::memory_order_release);
     state.notify_all();
 }
+
+void WR_Export_Class::write() noexcept { moveTo(writing); }
 
 void WR_Export_Class::run() {
     for (;;) {
         state.wait(idle, std::memory_order_acquire);
-        if (state.load(std::memory_order_acquire) == closing) return;
+        if (state.load(std::memory_order_acquire) == closing) return moveTo(closed);
         save(take);
         take = Take();  // first gives the old memory back
         take = Take(nextSampleRate);
-        state.store(idle, std::memory_order_release);
-        state.notify_all();
+        moveTo(idle);
     }
 }
 

@@ -44,7 +44,8 @@ public:
 private:
     void run() override;
 
-    enum State { idle, writing, closing };
+    enum State { idle, writing, closing, closed };
+    void moveTo(State next) noexcept;
     std::atomic<int> state { idle };
 };
 

@@ -5,6 +5,7 @@
 #include "engine/effects/engine_fx.h"
 #include "engine/shapes/bezier.h"
 #include "engine/shapes/modulation_tree.h"
+#include "tests/support/temporary_home.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_core/juce_core.h>
