@@ -64,15 +64,23 @@ void Engine_FX_Chain::postValueText(const SG_ID& address, std::optional<ValueTex
     post(std::move(answer));
 }
 
-void Engine_FX_Chain::Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept {
-    if (sg == nullptr || !EDITOR_OPEN || !sg->settings.SG_IS_CONNECTED_TO_MASTER) return;
-    SG_Settings& s = sg->settings;
+Engine_FX_Chain::ValueText Engine_FX_Chain::valueTextOf(const SG_Settings& s) const noexcept {
     const SG* const shown = s.CONNECTED_TO_CHILD_FX_LABEL_SG == -1
                                 ? nullptr
                                 : get_SG({ 0, s.CONNECTED_TO_CHILD_FX_LABEL_LV, s.CONNECTED_TO_CHILD_FX_LABEL_FX,
                                            s.CONNECTED_TO_CHILD_FX_LABEL_SG });
-    const ValueText text{ shown != nullptr ? shown->settings.SG_GUI_POS_CURRENT_IN : s.SG_GUI_POS_CURRENT_IN,
-                          UNIT_of_sync(s.SG_SYNC, s.SG_UNIT) };
+    return { shown != nullptr ? shown->settings.SG_GUI_POS_CURRENT_IN : s.SG_GUI_POS_CURRENT_IN,
+             UNIT_of_sync(s.SG_SYNC, s.SG_UNIT) };
+}
+
+void Engine_FX_Chain::FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(const SG_ID& address) noexcept {
+    if (const SG* sg = get_SG(address)) postValueText(address, valueTextOf(sg->settings), true);
+}
+
+void Engine_FX_Chain::Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept {
+    if (sg == nullptr || !EDITOR_OPEN || !sg->settings.SG_IS_CONNECTED_TO_MASTER) return;
+    SG_Settings& s = sg->settings;
+    const ValueText text = valueTextOf(s);
 
     // An unchanged text is sent ten times and then now and then: the view may have been rebuilt meanwhile.
     constexpr int sentAtOnce = 10, silentUntil = 49;

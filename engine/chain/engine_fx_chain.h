@@ -97,6 +97,8 @@ public:
     /// The master that moves the generator's morph, by the number in their labels, or null.
     SG* get_PARENT_SG_move_this_one_auto(const SG_ID& address) noexcept;  // [audio]
     void Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept;     // [audio]
+    /// The text of a control as it stands, for a hand that rests on it.
+    void FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(const SG_ID& address) noexcept;  // [audio]
     void forget_sent_labels() noexcept;                                   // [audio] so that each is sent again
     void SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept;    // [audio]
     void SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept;  // [audio]
@@ -191,6 +193,7 @@ private:
         float position;
         int unit;
     };
+    ValueText valueTextOf(const SG_Settings& settings) const noexcept;
     /// To the element of the generator's master. Without a text, only the drag is reported.
     void postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept;
 

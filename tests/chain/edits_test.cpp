@@ -42,6 +42,8 @@ TEST_F(Edits, AnswersWithTheTextOfTheNewValue) {
     EXPECT_THAT(texts(), testing::ElementsAre("25.0 %"));
     turn(knob, 0.25f);
     EXPECT_THAT(texts(), testing::ElementsAre()) << "nothing has changed";
+    small.chain.FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(knob.settings);
+    EXPECT_THAT(texts(), testing::ElementsAre("25.0 %")) << "but somebody asks";
     turn(rate, 1.0f);
     EXPECT_THAT(texts(), testing::ElementsAre("8.00 s")) << "a synced control shows its time";
     turn(deputy, 0.9f);
