@@ -71,9 +71,10 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
         const bool wasEditing = std::exchange(parameter.wasEditing, isEditing);
         if (!hasMoved && !isEditing && !wasEditing && !force) continue;
 
-        parameter.HP_LAST_VALUE = position;
+        const bool isTakenAgain = std::exchange(parameter.HP_LAST_VALUE, position) < 0.0f;  // after a load
         if (hasMoved) {
-            parameter.HP_LAST_HOST_MS = playing && !isEditing && !parameter.isOwnMove(position) ? nowMs() : 0;
+            if (!isTakenAgain)
+                parameter.HP_LAST_HOST_MS = playing && !isEditing && !parameter.isOwnMove(position) ? nowMs() : 0;
             if (const SG* master = masterOf(parameter); SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
                 const int source = numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
                 if (source >= 1 && source <= static_cast<int>(MORPH_SOURCE_COUNT.size()))
@@ -111,7 +112,10 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
         // An automation lane that is playing moves its control again at once, so the preset leaves it to the host.
         const bool isAutomated =
             parameter->HP_LAST_HOST_MS != 0 && nowMs() - parameter->HP_LAST_HOST_MS < automationHoldsMs;
-        if (force || parameter->HP_IS_CHOICE || !isAutomated) parameter->setFromEngine(position);
+        if (force || parameter->HP_IS_CHOICE || !isAutomated) {
+            parameter->setFromEngine(position);
+            parameter->HP_LAST_HOST_MS = 0;
+        }
         parameter->HP_LAST_VALUE = -1.0f;  // the next update brings generator, master and view to the host's value
         Send_Label_Value_for_this_sg(generator, false);
     }

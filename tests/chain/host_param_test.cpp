@@ -154,6 +154,17 @@ TEST_F(HostAndPreset, PresetMovesHostAndControlsToTheSamePlace) {
     }
 }
 
+TEST_F(HostAndPreset, AutomationHoldsAControlForTenSeconds) {
+    automate(0, 0.9f);
+    update(true);
+    parameter(0).HP_LAST_HOST_MS -= 6000;
+    loadPreset(0.6f);
+    EXPECT_NEAR(parameter(0).position(), 0.9f, 1e-4f);
+    parameter(0).HP_LAST_HOST_MS -= 6000;  // the preset in between doesn't count
+    loadPreset(0.6f);
+    EXPECT_NEAR(parameter(0).position(), 0.6f, 1e-4f);
+}
+
 TEST_F(HostAndPreset, PresetLeavesLockedControlsAlone) {
     struct Case { int lockMode, category; bool isUserLocked, isKept; };
     constexpr Case cases[] = {
