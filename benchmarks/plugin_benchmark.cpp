@@ -1,0 +1,68 @@
+// The whole plug-in with its instrument: what a musician's machine feels. 100 % is one core.
+
+#include "plugin/plugin_processor.h"
+#include "tools/host/render.h"
+#include "tools/host/test_sounds.h"
+
+#include <benchmark/benchmark.h>
+
+#include <fstream>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace tovex {
+namespace {
+
+constexpr double rate = 48000.0, seconds = 4.0;
+
+void play(benchmark::State& state, bool everythingMoves) {
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    KELOAudioProcessor plugin;
+    RenderSettings settings;
+    settings.sampleRate = rate;
+    settings.blockSizes = { static_cast<int>(state.range(0)) };
+    const auto input = makeTestSound(TestSound::drums, seconds, rate);
+    if (everythingMoves) {
+        for (auto* const parameter : plugin.getParameters())
+            if (const auto name = parameter->getName(64); name == "Ring" || name == "Pitch") parameter->setValue(1.0f);
+        for (int i = 0; i < static_cast<int>(seconds * 100.0); ++i)
+            for (int knob = 0; knob < 11; ++knob)
+                settings.automation.push_back({ i / 100.0, knob, 0.5f + 0.5f * static_cast<float>(std::sin(0.07 * i * (knob + 1))) });
+    }
+    double load = 0.0, worst = 0.0;
+    for (auto _ : state) {
+        const auto result = render(plugin, input, settings);
+        load = result.load(rate);
+        worst = result.worstLoad(rate);
+    }
+    state.counters["load_%"] = 100.0 * load;
+    state.counters["worst_block_%"] = 100.0 * worst;
+}
+void playInit(benchmark::State& state) { play(state, false); }
+void playWithEverythingMoving(benchmark::State& state) { play(state, true); }
+BENCHMARK(playInit)->Arg(64)->Arg(512)->Unit(benchmark::kMillisecond);
+BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Unit(benchmark::kMillisecond);
+
+double residentMegabytes() {
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with("VmRSS:")) return std::stod(line.substr(6)) / 1024.0;
+    return 0.0;
+}
+
+/// A project with fifty instances opens.
+void makeInstances(benchmark::State& state) {
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    std::vector<std::unique_ptr<KELOAudioProcessor>> instances;
+    const double before = residentMegabytes();
+    for (auto _ : state) {
+        instances.push_back(std::make_unique<KELOAudioProcessor>());
+        instances.back()->prepareToPlay(rate, 512);
+    }
+    state.counters["MB_each"] = (residentMegabytes() - before) / static_cast<double>(instances.size());
+}
+BENCHMARK(makeInstances)->Iterations(50)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+}  // namespace
+}  // namespace tovex
