@@ -16,6 +16,8 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
     const int onSwitch = player.find(Role::on), dryWet = player.find(Role::dryWet);
     if (onSwitch >= 0) player.set(onSwitch, controls == Controls::off ? 0.0f : 1.0f);
     if (dryWet >= 0) player.set(dryWet, 0.7f);  // so that both the effect and the mix have work
+    constexpr int ringMod = 7, modulation = 5;
+    if (type == ringMod) player.set(modulation, 1.0f / 6.0f);  // its initial mode has no oscillator
 
     std::minstd_rand random(1);
     std::uniform_real_distribution<float> noise(-0.5f, 0.5f);

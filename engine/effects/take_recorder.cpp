@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 
 namespace tovex {
 namespace {
@@ -73,7 +74,10 @@ void WR_Export_Class::run() {
     for (;;) {
         state.wait(idle, std::memory_order_acquire);
         if (state.load(std::memory_order_acquire) == closing) return moveTo(closed);
-        save(take);
+        try {
+            save(take);
+        } catch (const std::bad_alloc&) {  // an exception here would end the host
+        }
         take = Take();  // first gives the old memory back
         take = Take(nextSampleRate);
         moveTo(idle);

@@ -49,7 +49,7 @@ public:
         target = std::ceil(sampleRate * longestSeconds * clamp01(position)) + shortestSamples;
         if (!isOn && blend == 0.0f) delaySamples = target;  // nobody hears the way there
         const auto isDelayed = [&] { return delaySamples != shortestSamples || target != shortestSamples; };
-        if (blend == 0.0f && !(isOn && isDelayed())) return remember(left, right, n);
+        if (blend == 0.0f && !(isOn && isDelayed())) return listen(left, right, n);
         const size_t length = lines[0].size();
         for (int i = 0; i < n; ++i) {
             const bool isHeard = isOn && isDelayed();
@@ -72,9 +72,9 @@ public:
         }
     }
 
-private:
     /// Keeps the lines up to date while nobody hears them. Else switching the delay on would play what was there before.
-    void remember(const float* left, const float* right, int n) noexcept {
+    void listen(const float* left, const float* right, int n) noexcept {
+        blend = 0.0f;
         const size_t length = lines[0].size(), count = static_cast<size_t>(n);
         const size_t first = std::min(count, length - writeIndex);
         for (int side : { 0, 1 }) {
@@ -85,6 +85,7 @@ private:
         writeIndex = (writeIndex + count) % length;
     }
 
+private:
     static constexpr float longestSeconds = 0.1f;
     static constexpr float shortestSamples = 3.0f;  // stands for no delay at all
 
@@ -157,8 +158,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     if (isArmed) recorder.deliver();
     if (!isOn && fade.fade_level == 0.0f) {
         for (StepSmoother* smoother : { &leftSmoother, &rightSmoother, &mixSmoother }) smoother->restart();
-        delay.process(left, right, n, false, inputs.first(phaseShift));
-        return;
+        return delay.listen(left, right, n);
     }
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
 

@@ -20,6 +20,7 @@ struct Move {
 const std::vector<Move> moves = {
     { 6, {}, "On", 0, 1 },
     { 6, { { "Level", 0.0f } }, "On", 0, 1 },
+    { 6, { { "HAS DLY", 1.0f }, { "PH SHF", 0.03f } }, "On", 0, 1 },
     { 6, {}, "Level", 0, 1 },
     { 6, { { "P.LAW", 0.0f } }, "Pan", 0, 1 },
     { 6, { { "Pan", 0.2f } }, "P.LAW", 0, 1 },
