@@ -21,6 +21,15 @@ Segment blendedWithDiagonal(const Segment& s, float amount) noexcept {
              s.x2, rest * s.x2 + amount * s.y2 };
 }
 
+/// Everything but the segments, whose memory stays.
+void beginCopy(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source) noexcept {
+    static_cast<ShapeTraits&>(target) = source;
+    target.eS = source.eS;
+    target.changed = target.display_in = target.display_out = target.display_speed = 0.0f;
+    target.lookup_hint = 0;
+    target.segments.clear();
+}
+
 }  // namespace
 
 KELO_SHAPE_Store::KELO_SHAPE_Store(const KELO_SHAPE* shape) {
@@ -105,34 +114,32 @@ std::vector<ShapePoint> KELO_SHAPE_Store::get_points_vector() const {
 }
 
 KELO_SHAPE_Store blended(const KELO_SHAPE_Store& source, float amount) {
-    KELO_SHAPE_Store shape = source;
-    if (amount != 1.0f)
-        for (Segment& segment : shape.segments) segment = blendedWithDiagonal(segment, amount);
+    KELO_SHAPE_Store shape;
+    shape.segments.reserve(source.segments.size());
+    blendInto(shape, source, amount);
     return shape;
 }
 
-KELO_SHAPE_Store folded(const KELO_SHAPE_Store& source, float blend) {
+void blendInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float amount) noexcept {
+    beginCopy(target, source);
+    for (const Segment& segment : source.segments)
+        target.segments.push_back(amount == 1.0f ? segment : blendedWithDiagonal(segment, amount));
+}
+
+KELO_SHAPE_Store folded(const KELO_SHAPE_Store& source, float amount) {
     KELO_SHAPE_Store shape;
     shape.segments.reserve(maxFoldedSegments);
-    foldInto(shape, source, blend);
+    foldInto(shape, source, amount);
     return shape;
 }
 
-void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float blend) noexcept {
-    static_cast<ShapeTraits&>(target) = source;
-    target.eS = source.eS;
-    target.changed = source.changed;
-    target.display_in = source.display_in;
-    target.display_out = source.display_out;
-    target.display_speed = source.display_speed;
-    target.lookup_hint = 0;
-    target.segments.clear();
-
+void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float amount) noexcept {
+    beginCopy(target, source);
     const float folds = std::clamp(finiteOr(source.speed, 1.0f), 1.0f, 64.0f);
     const float copyWidth = 0.5f / folds;
     const int copiesEachSide = static_cast<int>(std::ceil(folds));
 
-    // Detail that would need more segments than this is finer than the ear: a straight line from the lowest start to the
+    // Detail that would need more segments than this is finer than a picture shows: a straight line from the lowest start to the
     // highest end stands for it.
     const auto count = static_cast<float>(source.segments.size());
     const bool isTooFine = count * source.speed * 2.0f > 1024.0f || count > maxFoldedSegments / 2;
@@ -149,7 +156,7 @@ void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float bl
         const float origin = 0.5f + static_cast<float>(copy) * copyWidth;
         for (int i = 0; i < drawnCount; ++i) {
             Segment s = drawn[isMirrored ? drawnCount - 1 - i : i];
-            if (blend < 1.0f) s = blendedWithDiagonal(s, blend);
+            if (amount < 1.0f) s = blendedWithDiagonal(s, amount);
             if (isMirrored) s = mirrored(s);
             const auto placeY = [&](float y) { return isBelow ? 0.5f * (1.0f - y) : 0.5f + 0.5f * y; };
             s.y1 = placeY(s.y1);

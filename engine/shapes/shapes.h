@@ -35,7 +35,7 @@ struct ShapeMark {
 /// What the three forms have in common.
 struct ShapeTraits {
     bool linked = false;  // the start level follows the end level
-    float start = 0.0f;   // phase offset
+    float start = 0.0f;   // phase offset, -1..1
     float speed = 1.0f;   // runs in one cycle, 0..1000
     std::vector<ShapeMark> extra_list;
 };
@@ -75,12 +75,14 @@ struct KELO_SHAPE_Store : ShapeTraits {
 /// The segments moved towards the straight diagonal: 1 keeps the shape, 0 gives y = x, above 1 exaggerates.
 KELO_SHAPE_Store blended(const KELO_SHAPE_Store& source, float amount);
 
-/// The odd-symmetric transfer curve that the Distortion makes of a shape: it runs through the middle and is folded back and
-/// forth `speed` times on each side. `blend` below 1 moves it towards the diagonal first.
-KELO_SHAPE_Store folded(const KELO_SHAPE_Store& source, float blend);
-/// The same into an existing store, without taking memory once its `segments` have room for maxFoldedSegments. [audio]
-void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float blend) noexcept;
+/// The whole transfer curve that the Distortion makes of a shape, as the editor draws it: odd-symmetric around the middle and
+/// folded back and forth `speed` times on each side. The shape is blended first, but never exaggerated.
+KELO_SHAPE_Store folded(const KELO_SHAPE_Store& source, float amount);
 inline constexpr int maxFoldedSegments = 2048;
+
+/// The same two into a store that has room for the segments: they take no memory then. [audio]
+void blendInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float amount) noexcept;
+void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float amount) noexcept;
 
 struct KELO_SHAPE_Short : ShapeTraits {
     std::vector<KELO_SHAPE_SEGMENT_Store> segments;  // without those that are a mere point
