@@ -48,7 +48,9 @@ public:
     }
 
 private:
-    void skip(std::string_view characters) { text.remove_prefix(std::min(text.size(), text.find_first_not_of(characters))); }
+    void skip(std::string_view characters) {
+        text.remove_prefix(std::min(text.size(), text.find_first_not_of(characters)));
+    }
     bool take(std::string_view expected) {
         if (!text.starts_with(expected)) return false;
         text.remove_prefix(expected.size());
@@ -89,7 +91,8 @@ bool hasOnlyKnownEntities(std::string_view text) {
         text.remove_prefix(at + 1);
         if (std::ranges::any_of(names, [&](std::string_view name) { return text.starts_with(name); })) continue;
         const auto end = text.find_first_not_of("0123456789", 1);
-        if (!text.starts_with('#') || end < 2 || end > 8 || end == std::string_view::npos || text[end] != ';') return false;
+        if (!text.starts_with('#') || end < 2 || end > 8 || end == std::string_view::npos || text[end] != ';')
+            return false;
     }
     return true;
 }

@@ -10,8 +10,8 @@ namespace juce { class MemoryBlock; class String; class XmlElement; }
 
 namespace tovex {
 
-/// Null unless the text is plain XML as we write it ourselves: elements and attributes, at most 64 levels deep and with at
-/// most 16384 different names, without comments, document types or damaged characters.
+/// Null unless the text is plain XML as we write it ourselves: elements and attributes, at most 64 levels deep and with
+/// at most 16384 different names, without comments, document types or damaged characters.
 std::unique_ptr<juce::XmlElement> parseXml(std::string_view utf8);
 
 /// The framework's binary form: "VC2!", the length of the text, the text, a NUL.

@@ -8,8 +8,8 @@
 
 namespace tovex {
 
-// In its box a segment runs along x(t) = 3t(1 - t)cx + t^3, and y(t) likewise. A curve holds y at the first step of t where
-// x has reached each column. x never gains more than a column in a step of this size, so no column is left out.
+// In its box a segment runs along x(t) = 3t(1 - t)cx + t^3, and y(t) likewise. A curve holds y at the first step of t
+// where x has reached each column. x never gains more than a column in a step of this size, so no column is left out.
 const fast_Bezier::Curve* fast_Bezier::sharedTable() {
     static const std::unique_ptr<const Curve[]> shared = [] {
         constexpr float last = columnCount - 1, tStep = 1.0f / (16.0f * last);
@@ -72,7 +72,9 @@ void fast_Bezier::selectCurve(float cx, float cy) noexcept {
     column = -1;
     // Just below the last step, so that the curve after it is always there.
     const float lastStep = std::nextafter(static_cast<float>(controlSteps - 1), 0.0f);
-    const auto step = [&](float control) { return std::min(clamp01(finiteOr(control, 0.5f)) * (controlSteps - 1), lastStep); };
+    const auto step = [&](float control) {
+        return std::min(clamp01(finiteOr(control, 0.5f)) * (controlSteps - 1), lastStep);
+    };
     const float stepX = step(cx), stepY = step(cy);
     const int i = static_cast<int>(stepX), j = static_cast<int>(stepY);
     nearest = table + i * controlSteps + j;
@@ -81,7 +83,9 @@ void fast_Bezier::selectCurve(float cx, float cy) noexcept {
 }
 
 float fast_Bezier::blendedColumn(int k) const noexcept {
-    const auto alongCy = [&](const Curve* curves) { return (1.0f - fractionY) * curves[0][k] + fractionY * curves[1][k]; };
+    const auto alongCy = [&](const Curve* curves) {
+        return (1.0f - fractionY) * curves[0][k] + fractionY * curves[1][k];
+    };
     return (1.0f - fractionX) * alongCy(nearest) + fractionX * alongCy(nearest + controlSteps);
 }
 

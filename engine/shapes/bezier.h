@@ -1,5 +1,5 @@
-// The curve inside one segment. Solving a cubic for every sample would be too slow, so the curves stand in a table that the
-// whole process shares, and each reader remembers the place where it last looked.
+// The curve inside one segment. Solving a cubic for every sample would be too slow, so the curves stand in a table that
+// the whole process shares, and each reader remembers the place where it last looked.
 #pragma once
 
 #include <limits>
@@ -26,7 +26,7 @@ public:
     /// The curve's y at x; 0.5 outside the segment or for NaN, y2 on a jump. [audio]
     float get_Y_01_from_X_01_DATA(float x, const KELO_SHAPE_SEGMENT_Store& segment) noexcept;
 
-    /// The same as a fraction of the segment's height, for splitting a segment. Outside it, and for x = x2, the answer is y1.
+    /// The same as a fraction of the segment's height, for splitting it. Outside it, and for x = x2, the answer is y1.
     float get_Y_01_from_X_01(const KELO_SHAPE_SEGMENT_Store& segment, float x) noexcept;
 
     /// The same for the mouse: -1 outside the segment.
@@ -43,7 +43,7 @@ private:
 
     const Curve* table;  // one curve for each pair of control values in steps of 1/15
     float memoCx = std::numeric_limits<float>::quiet_NaN(), memoCy = memoCx;  // NaN equals nothing: no memo yet
-    const Curve* nearest = nullptr;  // the curves around the control values: this one, its neighbour and the row after it
+    const Curve* nearest = nullptr;  // the first of the four curves around the control values
     float fractionX = 0.0f, fractionY = 0.0f;
     int column = -1;  // -1 = none
     float left = 0.0f, right = 0.0f;  // the curve at `column` and at the next one

@@ -16,7 +16,8 @@ bool isVertical(const KELO_SHAPE_SEGMENT& segment) { return segment.x1 == segmen
 /// The segment under x; the first one when there is none. Never for an empty shape.
 const KELO_SHAPE_SEGMENT& segmentAt(const std::vector<KELO_SHAPE_SEGMENT>& segments, float x) {
     if (x >= 1.0f) return segments.back();
-    const auto found = std::find_if(segments.begin(), segments.end(), [x](const auto& s) { return s.x1 <= x && x < s.x2; });
+    const auto found =
+        std::find_if(segments.begin(), segments.end(), [x](const auto& s) { return s.x1 <= x && x < s.x2; });
     return x <= 0.0f || found == segments.end() ? segments.front() : *found;
 }
 
@@ -59,26 +60,31 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     const float aspect = static_cast<float>(view.width) / static_cast<float>(std::max(1, view.height));
     const float mouseY = 1.0f - mouse.y;
     const auto distance = [aspect](ShapePoint a, ShapePoint b) { return std::hypot((a.x - b.x) * aspect, a.y - b.y); };
-    const auto isCaught = [&](ShapePoint point, float radius) { return distance(point, { mouse.x, mouseY }) <= radius; };
+    const auto isCaught = [&](ShapePoint point, float radius) {
+        return distance(point, { mouse.x, mouseY }) <= radius;
+    };
     constexpr float pointRadius = 0.028f, selectedRadius = 0.035f, crowdedRadius = 0.003f, curveRadius = 0.015f;
 
     const int count = static_cast<int>(segments.size());
     for (int i = 0; i < count; ++i) {
         const KELO_SHAPE_SEGMENT& s = segments[i];
-        const ShapePoint from { s.x1, s.y1 }, to { s.x2, s.y2 }, control { s.x1 + s.width * s.cx, s.y1 + s.height * s.cy };
+        const ShapePoint from { s.x1, s.y1 }, to { s.x2, s.y2 };
+        const ShapePoint control { s.x1 + s.width * s.cx, s.y1 + s.height * s.cy };
         const bool isCrowded = std::min(distance(control, from), distance(control, to)) <= pointRadius;
-        if (s.control_room * view.zoom > 0.5f && !view.pointsOnly && isCaught(control, isCrowded ? crowdedRadius : pointRadius))
+        if (s.control_room * view.zoom > 0.5f && !view.pointsOnly &&
+            isCaught(control, isCrowded ? crowdedRadius : pointRadius))
             return { ShapeHit::control, i, control };
         if (isCaught(from, s.selected_p1 ? selectedRadius : pointRadius)) return { ShapeHit::start, i, from };
-        if (i == count - 1 && isCaught(to, s.selected_p2 ? selectedRadius : pointRadius)) return { ShapeHit::end, i, to };
+        if (i == count - 1 && isCaught(to, s.selected_p2 ? selectedRadius : pointRadius))
+            return { ShapeHit::end, i, to };
     }
 
     const KELO_SHAPE_SEGMENT& s = segmentAt(segments, mouse.x);
     ShapeHit hit { ShapeHit::nothing, static_cast<int>(&s - segments.data()), {} };
     if (view.pointsOnly) return hit;
 
-    // The curve above or below the mouse and the curve beside it span a small triangle. The foot of its height is close to
-    // the nearest point of the curve, for steep and for flat curves alike.
+    // The curve above or below the mouse and the curve beside it span a small triangle. The foot of its height is close
+    // to the nearest point of the curve, for steep and for flat curves alike.
     const float curveY = s.y1 + s.height * curves->get_Y_01_from_X_01_for_testing_mouse(s, mouse.x);
     const float dy = curveY - mouseY;
     if (!(std::abs(dy) <= 0.2f)) return hit;
@@ -109,7 +115,7 @@ void KELO_SHAPE::Repare_in_case_lot_of_point_mess(bool remove_spikes) {
     segments.back().x2 = 1.0f;
     for (std::size_t i = 1; i < segments.size(); ++i) {
         KELO_SHAPE_SEGMENT &earlier = segments[i - 1], &later = segments[i];
-        later.x1 = std::max(later.x1, earlier.x1);  // a point that lies behind its predecessor would tear the next joint open
+        later.x1 = std::max(later.x1, earlier.x1);  // a point behind its predecessor would tear the last joint open
         earlier.x2 = later.x1;
         earlier.y2 = later.y1;
         earlier.refresh();

@@ -57,15 +57,16 @@ struct KELO_SHAPE : ShapeTraits {
 
     /// Toggles whether the start follows the end, when one of these two points is addressed.
     void link_unlink(int index, bool first_point);
-    /// Makes one unbroken curve from x = 0 to x = 1. `remove_spikes` merges jumps that go up and down at the same place.
+    /// Makes one unbroken curve from x = 0 to x = 1. `remove_spikes` merges jumps up and down at the same place.
     void Repare_in_case_lot_of_point_mess(bool remove_spikes);
-    /// Merges the segments on both sides of the start of segment `index`, bent towards the lost point. True when that point
-    /// was selected.
+    /// Merges the segments on both sides of the start of segment `index`, bent towards the lost point. True when that
+    /// point was selected.
     bool remove_point_X1(int index);
 
     std::vector<ShapePoint> get_points_vector() const;      // as for a stored shape
     std::vector<ShapePoint> get_points_vector_XYC() const;  // the control values of every segment
-    void set_points_vector_with_XY_AND_PC(const std::vector<ShapePoint>& points, const std::vector<ShapePoint>& controls);
+    void set_points_vector_with_XY_AND_PC(const std::vector<ShapePoint>& points,
+                                          const std::vector<ShapePoint>& controls);
     /// From point, control, point, control ... point. A negative x leaves out the segment that starts there.
     void set_points_vector_with_XYC(const std::vector<ShapePoint>& alternating);
 

@@ -12,8 +12,8 @@ namespace {
 
 using Segment = KELO_SHAPE_SEGMENT_Store;
 
-/// Draws exactly `fewer`, but in as many segments as `more`: points are repeated where `more` has extra ones. Points that
-/// both shapes share stay paired, so that they rest while the rest of the curve moves.
+/// Draws exactly `fewer`, but in as many segments as `more`: points are repeated where `more` has extra ones. Points
+/// that both shapes share stay paired, so that they rest while the rest of the curve moves.
 KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& more) {
     const std::vector<ShapePoint> points = fewer.get_points_vector(), wanted = more.get_points_vector();
     const int last = static_cast<int>(points.size()) - 1, lastWanted = static_cast<int>(wanted.size()) - 1;
@@ -92,11 +92,13 @@ Segment mixed(const Segment& a, const Segment& b, float weightOfB) noexcept {
 void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
     const std::vector<KELO_SHAPE_Store>& shapes = sg.SG_LFO_SHAPE;
     const int count = static_cast<int>(shapes.size());
-    const float position = clamp01(sg.get_morph_position()), distance = 1.0f / static_cast<float>(std::max(1, count - 1));
+    const float position = clamp01(sg.get_morph_position());
+    const float distance = 1.0f / static_cast<float>(std::max(1, count - 1));  // between neighbours
     const int nearest = quantize_01(position, count);
     const float nearestPosition = nearest == count - 1 ? 1.0f : static_cast<float>(nearest) * distance;
     const bool isMixable = count > 1 && sg.SG_LFO_MORPH_START.size() + 1 == shapes.size();
-    if (count > 0 && (!isMixable || position == nearestPosition || sg.settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest)) {
+    if (count > 0 &&
+        (!isMixable || position == nearestPosition || sg.settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest)) {
         target = shapes[nearest];
         return;
     }
@@ -115,7 +117,8 @@ void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
     target.start = (1.0f - weight) * a.start + weight * b.start;
     target.speed = (1.0f - weight) * a.speed + weight * b.speed;
     target.segments.resize(a.segments.size());
-    for (std::size_t i = 0; i < a.segments.size(); ++i) target.segments[i] = mixed(a.segments[i], b.segments[i], weight);
+    for (std::size_t i = 0; i < a.segments.size(); ++i)
+        target.segments[i] = mixed(a.segments[i], b.segments[i], weight);
 }
 
 }  // namespace
@@ -183,11 +186,13 @@ std::unique_ptr<KELO_SHAPE_Store> SG::get_Current_Morph_Mix() const {
 }
 
 std::unique_ptr<KELO_SHAPE_Store> SG::get_Current_Follow_Curve() const {
-    return std::make_unique<KELO_SHAPE_Store>(SG_LFO_SHAPE.empty() ? KELO_SHAPE_Store::diagonal() : SG_LFO_SHAPE.front());
+    return std::make_unique<KELO_SHAPE_Store>(SG_LFO_SHAPE.empty() ? KELO_SHAPE_Store::diagonal()
+                                                                   : SG_LFO_SHAPE.front());
 }
 
 void SG::set_morph_position(float position) noexcept {
-    for (SlotValues* values : { &settings.SGC_GUI_CURRENT_IN, &settings.SGC_GUI_CURRENT_OUT, &settings.SGC_GUI_FOLLOW_OUT })
+    for (SlotValues* values :
+         { &settings.SGC_GUI_CURRENT_IN, &settings.SGC_GUI_CURRENT_OUT, &settings.SGC_GUI_FOLLOW_OUT })
         (*values)[InputSlot::morph] = position;
 }
 

@@ -1,5 +1,5 @@
-// Shape generator: one control of the instrument. Its value passes through a drawn curve, or runs along it as an LFO or an
-// envelope. Knobs, effect parameters and modulators are all of this one kind.
+// Shape generator: one control of the instrument. Its value passes through a drawn curve, or runs along it as an LFO or
+// an envelope. Knobs, effect parameters and modulators are all of this one kind.
 #pragma once
 
 #include "engine/shapes/shapes.h"
@@ -26,8 +26,8 @@ struct MorphMode { enum { nearest, eased, linear }; };
 struct PencilMode { enum { point, line, decay, attack, step, block }; };
 /// The inputs of a generator. Other generators can feed each of them.
 struct InputSlot {
-    enum { in, up, down, inertia, morph, rate, sync, rec, range, offset, attack, decay, sustain, release, trigger, other,
-           process, mixer, count };
+    enum { in, up, down, inertia, morph, rate, sync, rec, range, offset, attack, decay, sustain, release, trigger,
+           other, process, mixer, count };
 };
 enum { KELO_VPG_VST, KELO_VPG_PRESET, KELO_VPG_MANUAL, KELO_VPG_LOCK };
 
@@ -42,8 +42,8 @@ constexpr std::array<int, size> allUnset() {
     return values;
 }
 
-/// Everything of a generator but its curves: plain values, copied as a whole. Values run 0..1 unless said otherwise, and
-/// -1 in an index means none.
+/// Everything of a generator but its curves: plain values, copied as a whole. Values run 0..1 unless said otherwise,
+/// and -1 in an index means none.
 struct SG_Settings : SG_ID {
     char SG_NAME[128] = "";
     char SG_FINAL_LABEL[128] = "";  // caption, then ":TAGS:", then "::" and the help text
@@ -63,7 +63,7 @@ struct SG_Settings : SG_ID {
     // Who this is for the host, for presets and for the other generators.
     bool SG_IS_MASTER = false;               // the control that the host sees
     bool SG_IS_CONNECTED_TO_MASTER = false;  // has such a copy
-    std::array<int, 4> SG_VPG = allUnset<4>();  // KELO_VPG_...: host sort number, preset slot, manual id, lock category 0..6
+    std::array<int, 4> SG_VPG = allUnset<4>();  // host sort number, preset slot, manual id, lock category 0..6
     int host_param_index = -1;                  // position in HOST_PARAMS
     int label_unit_sent = -1, label_repeat_count = 0;  // keep unchanged value texts from being sent again and again
     float label_value_sent = -1.0f;
@@ -150,14 +150,14 @@ public:
 
     /// After every change of SG_LFO_SHAPE: makes neighbouring shapes mixable and the curve out of date.
     void Update_Morph();
-    /// The curve at the morph position. Rebuilt in place when it is out of date. Sets `*changed` when the view must draw it
-    /// again, never clears it. [audio]
+    /// The curve at the morph position. Rebuilt in place when it is out of date. Sets `*changed` when the view must
+    /// draw it again, never clears it. [audio]
     KELO_SHAPE_Store* Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept;
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Morph_Mix() const;
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Follow_Curve() const;  // the first shape
     void clear_SG_LFO_SHAPE() noexcept { SG_LFO_SHAPE.clear(); }
-    /// Trades the shapes and all that Update_Morph made of them. So new shapes can be prepared in a generator of their own
-    /// and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
+    /// Trades the shapes and all that Update_Morph made of them. So new shapes can be prepared in a generator of their
+    /// own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
     void swapShapes(SG& prepared) noexcept;
     /// 1 to 9 when the generator only passes its input through a straight line, two of them or a step; 0 otherwise.
     /// Remembered in the settings until the shapes change. See fast_path.h. [audio]
@@ -166,7 +166,7 @@ public:
     float get_morph_position() const noexcept { return settings.SGC_GUI_FOLLOW_OUT[InputSlot::morph]; }
     void set_morph_position(float position) noexcept;
 
-    /// Reads an element of the structure. A missing key gives its default, so whoever writes such an element writes all.
+    /// Reads an element of the structure. A missing key gives its default, so a writer must write every key.
     void load_XML_this(const juce::XmlElement* element, bool compact);
     /// Reads an element of a preset: the value, the shapes and how they are edited.
     void load_XML_this_PRESET(const juce::XmlElement* element, bool compact, bool with_midi);

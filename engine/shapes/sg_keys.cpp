@@ -110,7 +110,8 @@ void forEachEntry(const SG_Key& key, bool compact, AnySettings& settings, Visito
 
 std::span<const SG_Key> sgKeys() { return keys; }
 
-double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact, double initial) {
+double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact,
+                  double initial) {
     if (element == nullptr || !element->hasAttribute(name)) return initial;
     const juce::String& source = element->getStringAttribute(name);
     if (rule == flag) return juce::String("1tTyY").containsChar(source.trimStart()[0]) ? 1.0 : 0.0;
@@ -123,7 +124,8 @@ double readNumber(const juce::XmlElement* element, const juce::String& name, Key
     if (!std::isfinite(number)) return initial;
     if (rule != colour) return number;
     constexpr double colours = 4294967296.0;  // the low 32 bits count, whatever stands above them
-    return static_cast<int>(static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
+    return static_cast<int>(
+        static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
 }
 
 void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings) {
@@ -133,7 +135,8 @@ void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, S
             const juce::String source = element != nullptr ? element->getStringAttribute(name) : juce::String();
             kqv::toolbox::txt::utf8::strncpy_0(entry, source.toRawUTF8(), sizeof entry);
         } else {
-            entry = static_cast<Entry>(std::clamp(readNumber(element, name, key.rule, compact, key.initial), key.lowest, key.highest));
+            entry = static_cast<Entry>(
+                std::clamp(readNumber(element, name, key.rule, compact, key.initial), key.lowest, key.highest));
         }
     });
 }
@@ -147,7 +150,8 @@ void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const 
         } else if (key.rule == decimal || (key.rule == real && !compact)) {
             element.setAttribute(name, static_cast<double>(entry));
         } else {
-            const double scaled = std::floor(static_cast<double>(entry) * (key.rule == real ? compactScale : 1.0) + 0.5);
+            const double scaled =
+                std::floor(static_cast<double>(entry) * (key.rule == real ? compactScale : 1.0) + 0.5);
             element.setAttribute(name, juce::String(static_cast<std::int64_t>(scaled)));
         }
     });

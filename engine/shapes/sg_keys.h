@@ -12,7 +12,7 @@ namespace tovex {
 
 enum class KeyRule {
     integer,  // the whole number at the start of the text
-    real,     // a decimal number; in the compact form 100000 times the value as a whole number, where -1 is the initial value
+    real,     // a decimal number; in the compact form a whole number of 100000ths, where -1 is the initial value
     decimal,  // a decimal number in both forms
     flag,     // true when the text begins with 1, t or y
     colour,   // ARGB, written as an unsigned decimal number
@@ -54,7 +54,8 @@ struct SG_Key {
 std::span<const SG_Key> sgKeys();  // in reading order
 
 /// The number that an attribute holds by the rule; `initial` when it is missing or not finite.
-double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact, double initial);
+double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact,
+                  double initial);
 
 /// Reads one row. A null element gives the initial value.
 void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings);

@@ -7,8 +7,8 @@
 
 namespace tovex {
 
-/// The element of one generator, read and ready. Reading takes time and memory, so it happens before the engine is entered;
-/// taking the values over does neither.
+/// The element of one generator, read and ready. Reading takes time and memory, so it happens before the engine is
+/// entered; taking the values over does neither.
 class SG_PresetValues {
 public:
     /// Controls that the host moves have no drawing of their own: their value must arrive as it is.
@@ -23,8 +23,8 @@ private:
     bool hasEditing, hasShapes = false;
 };
 
-/// The other way round: the attributes and shapes of `live` in the compact form. `has_shape` is false for controls whose
-/// shapes belong to the structure.
+/// The other way round: the attributes and shapes of `live` in the compact form. `has_shape` is false for controls
+/// whose shapes belong to the structure.
 void fill_XML_this_PRESET(juce::XmlElement& element, const SG& live, bool has_shape);
 
 }  // namespace tovex

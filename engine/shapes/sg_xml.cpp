@@ -65,7 +65,8 @@ bool SG_PresetValues::takesShapes(const SG_Settings& target) noexcept {
 }
 
 SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, bool target_takes_shapes)
-    : prepared(std::make_unique<SG>()), hasEditing(element.getBoolAttribute(compact ? hasShapeCompact : hasShapeLong, true)) {
+    : prepared(std::make_unique<SG>()),
+      hasEditing(element.getBoolAttribute(compact ? hasShapeCompact : hasShapeLong, true)) {
     SG_Settings& settings = prepared->settings;
     settings.SG_IS_CONNECTED_TO_MASTER = !target_takes_shapes;
     for (const SG_Key& key : sgKeys())
@@ -90,7 +91,8 @@ void SG_PresetValues::applyTo(SG& target, bool with_midi) noexcept {
     };
     for (const SG_Key& key : sgKeys())
         if (isTaken(key.preset)) copyKey(key, prepared->settings, target.settings);
-    target.settings.SG_GUI_POS_CURRENT_OUT = target.settings.SG_GUI_POS_FOLLOW_OUT = target.settings.SG_GUI_POS_CURRENT_IN;
+    target.settings.SG_GUI_POS_CURRENT_OUT = target.settings.SG_GUI_POS_FOLLOW_OUT =
+        target.settings.SG_GUI_POS_CURRENT_IN;
     if (hasShapes) target.swapShapes(*prepared);
 }
 

@@ -98,12 +98,15 @@ std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Path(const juce::File&
     juce::MemoryBlock block;
     if (!file.existsAsFile() || file.getSize() > maxBytes || !file.loadFileAsData(block)) return nullptr;
     const auto document = xmlFromBinary(block.getData(), block.getSize());
-    return document != nullptr && document->hasTagName("OneShape") ? readShape(document->getFirstChildElement()) : nullptr;
+    return document != nullptr && document->hasTagName("OneShape") ? readShape(document->getFirstChildElement())
+                                                                   : nullptr;
 }
 
 juce::File shapeClipboard() { return Paths::get(Folder::shapes).getChildFile("Clipboard.xml"); }
 
-std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Clipboard() { return Load_Current_Shape_from_Path(shapeClipboard()); }
+std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Clipboard() {
+    return Load_Current_Shape_from_Path(shapeClipboard());
+}
 
 juce::File newShapeSet(int mode) {
     const juce::File folder = Paths::get(mode == SgMode::seq   ? Folder::shapesSeq
@@ -111,7 +114,8 @@ juce::File newShapeSet(int mode) {
                                                                : Folder::shapesLfo);
     const juce::String name = "Curve " + juce::Time::getCurrentTime().toString(true, true).replaceCharacter(':', '_');
     juce::String freeName = name;
-    for (int number = 2; folder.getChildFile(freeName + "_0.xml").exists(); ++number) freeName = name + " (" + juce::String(number) + ")";
+    for (int number = 2; folder.getChildFile(freeName + "_0.xml").exists(); ++number)
+        freeName = name + " (" + juce::String(number) + ")";
     return folder.getChildFile(freeName);
 }
 

@@ -17,15 +17,15 @@ void writeShape(juce::XmlElement& parent, const KELO_SHAPE_Store& shape, const j
 /// Null when a segment is missing, or when there are more than maxShapeSegments. Values outside 0..1 are limited.
 std::unique_ptr<KELO_SHAPE_Store> readShape(const juce::XmlElement* element);
 
-/// A file of one shape, or of none when it is empty. False when it could not be written; an older file then stays as it was.
+/// A file of one shape, or of none when it is empty. False when it could not be written; an older file then stays.
 [[nodiscard]] bool saveShape(const juce::File& file, const KELO_SHAPE_Store& shape);
 /// Null when the file is missing, damaged or above 4 MiB.
 std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Path(const juce::File& file);
 std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Clipboard();
 juce::File shapeClipboard();
 
-/// Files for a new set in the library folder of this SG_MODE: "Curve 26 Dec 2026 5_13_02am", to which shape i of the set adds
-/// "_i.xml". A name that is taken gets a number.
+/// The path of a new set in the library folder of this SG_MODE, such as "Curve 26 Dec 2026 5_13_02am". Shape i of the
+/// set adds "_i.xml". A name that is taken gets a number.
 juce::File newShapeSet(int mode);
 
 }  // namespace tovex

@@ -139,8 +139,8 @@ void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float am
     const float copyWidth = 0.5f / folds;
     const int copiesEachSide = static_cast<int>(std::ceil(folds));
 
-    // Detail that would need more segments than this is finer than a picture shows: a straight line from the lowest start to the
-    // highest end stands for it.
+    // Detail that would need more segments than this is finer than a picture shows: a straight line from the lowest
+    // start to the highest end stands for it.
     const auto count = static_cast<float>(source.segments.size());
     const bool isTooFine = count * source.speed * 2.0f > 1024.0f || count > maxFoldedSegments / 2;
     Segment line { 0.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f };

@@ -1,6 +1,6 @@
-// A drawn shape: y over x in the unit square, as a list of curved segments in ascending x. It comes in three forms: stored
-// (what the engine evaluates and files hold), short (what the main view draws) and editable (what the shape editor moves,
-// see editable_shape.h).
+// A drawn shape: y over x in the unit square, as a list of curved segments in ascending x. It comes in three forms:
+// stored (what the engine evaluates and files hold), short (what the main view draws) and editable (what the shape
+// editor moves, see editable_shape.h).
 #pragma once
 
 #include "engine/shapes/bezier.h"
@@ -67,7 +67,7 @@ struct KELO_SHAPE_Store : ShapeTraits {
 
     std::vector<KELO_SHAPE_SEGMENT_Store> segments;
     float changed = 0.0f;  // 1 = rebuilt by its generator; the Distortion reads and clears it
-    float display_in = 0.0f, display_out = 0.0f, display_speed = 0.0f;  // the Distortion writes them on its display curve
+    float display_in = 0.0f, display_out = 0.0f, display_speed = 0.0f;  // what the Distortion shows beside its curve
     std::array<int, 22> eS {};  // how the grid editor made this shape
     int lookup_hint = 0;        // where the last look-up ended
 };
@@ -75,8 +75,8 @@ struct KELO_SHAPE_Store : ShapeTraits {
 /// The segments moved towards the straight diagonal: 1 keeps the shape, 0 gives y = x, above 1 exaggerates.
 KELO_SHAPE_Store blended(const KELO_SHAPE_Store& source, float amount);
 
-/// The whole transfer curve that the Distortion makes of a shape, as the editor draws it: odd-symmetric around the middle and
-/// folded back and forth `speed` times on each side. The shape is blended first, but never exaggerated.
+/// The whole transfer curve that the Distortion makes of a shape, as the editor draws it: odd-symmetric around the
+/// middle and folded back and forth `speed` times on each side. The shape is blended first, but never exaggerated.
 KELO_SHAPE_Store folded(const KELO_SHAPE_Store& source, float amount);
 inline constexpr int maxFoldedSegments = 2048;
 

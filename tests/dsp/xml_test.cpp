@@ -34,8 +34,8 @@ TEST(Xml, ReadsBackWhatItWrote) {
 }
 
 TEST(Xml, RefusesWhatCouldEndTheProcess) {
-    // The parser calls itself for every level, so each of these would take the stack with it, or memory without end, if it
-    // got there. Most hide their levels from whoever counts brackets.
+    // The parser calls itself for every level, so each of these would take the stack with it, or memory without end, if
+    // it got there. Most hide their levels from whoever counts brackets.
     constexpr int many = 300000;
     std::string newNames;
     for (int i = 0; i < many; ++i) newNames += "<S" + std::to_string(i) + "/>";
@@ -53,7 +53,8 @@ TEST(Xml, RefusesWhatCouldEndTheProcess) {
         { "no document", "" },
     };
     for (const auto& c : cases) EXPECT_EQ(parseXml(c.text), nullptr) << c.what;
-    EXPECT_NE(parseXml("<?xml version=\"1.0\" encoding=\"UTF-8\"?> <a x='&#233;&amp;'>" + nested(60) + "</a>"), nullptr);
+    EXPECT_NE(parseXml("<?xml version=\"1.0\" encoding=\"UTF-8\"?> <a x='&#233;&amp;'>" + nested(60) + "</a>"),
+              nullptr);
 }
 
 }  // namespace

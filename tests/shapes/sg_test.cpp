@@ -33,9 +33,9 @@ TEST(ShapeGenerator, WalksThroughItsShapes) {
     setShapes(sg, { flat(0), flat(1), flat(0.5f) });
     struct Case { int mode; float morph, level; };
     const Case cases[] = {
-        { MorphMode::nearest, 0.24f, 0 },   { MorphMode::nearest, 0.26f, 1 },  { MorphMode::nearest, 0.75f, 0.5f },
-        { MorphMode::linear, 0.15f, 0.3f }, { MorphMode::linear, 0.5f, 1 },    { MorphMode::linear, 0.9f, 0.6f },
-        { MorphMode::eased, 0.25f, 0.5f },  { MorphMode::eased, 0.05f, 0.014f },  // slower than linear, which has 0.1 here
+        { MorphMode::nearest, 0.24f, 0 },   { MorphMode::nearest, 0.26f, 1 },    { MorphMode::nearest, 0.75f, 0.5f },
+        { MorphMode::linear, 0.15f, 0.3f }, { MorphMode::linear, 0.5f, 1 },      { MorphMode::linear, 0.9f, 0.6f },
+        { MorphMode::eased, 0.25f, 0.5f },  { MorphMode::eased, 0.05f, 0.014f },  // linear: 0.1
         { MorphMode::linear, -1, 0 },       { MorphMode::eased, 9, 0.5f },
     };
     for (const Case& c : cases) {
@@ -48,7 +48,8 @@ TEST(ShapeGenerator, WalksThroughItsShapes) {
 TEST(ShapeGenerator, KeepsSharedPointsStillWhileItMorphs) {
     SG sg;
     const auto few = throughPoints({ { 0, 0 }, { 0.5f, 1 }, { 1, 0 } });
-    const auto many = throughPoints({ { 0, 0 }, { 0.2f, 0.3f }, { 0.5f, 1 }, { 0.7f, 0.2f }, { 0.9f, 0.9f }, { 1, 0 } });
+    const auto many =
+        throughPoints({ { 0, 0 }, { 0.2f, 0.3f }, { 0.5f, 1 }, { 0.7f, 0.2f }, { 0.9f, 0.9f }, { 1, 0 } });
     setShapes(sg, { few, many });
     for (const float morph : { 0.1f, 0.5f, 0.8f }) EXPECT_EQ(valueAt(sg, morph, 0.5f), 1.0f) << morph;
 }

@@ -14,10 +14,12 @@
 namespace tovex {
 namespace {
 
-constexpr const char* twoShapes = R"(<all_shapes HS="2"><SH0 nos="1"><S0 b="20000"/></SH0><SH1 nos="1"><S0/></SH1></all_shapes>)";
+constexpr const char* twoShapes =
+    R"(<all_shapes HS="2"><SH0 nos="1"><S0 b="20000"/></SH0><SH1 nos="1"><S0/></SH1></all_shapes>)";
 
 TEST(StructureXml, ReadsEveryKeyInBothForms) {
-    // Every setting gets a value of its own, is written and must come back. Names are made of the key and the index alone.
+    // Every setting gets a value of its own, is written and must come back. Names are made of the key and the index
+    // alone.
     for (const bool compact : { true, false }) {
         SG source;
         int number = 2;
@@ -30,7 +32,8 @@ TEST(StructureXml, ReadsEveryKeyInBothForms) {
         for (const SG_Key& key : sgKeys()) {
             std::visit([&](auto member) {
                 auto& field = source.settings.*member;
-                if constexpr (std::is_array_v<std::remove_reference_t<decltype(field)>>) std::snprintf(field, 128, "%s", key.longName);
+                if constexpr (std::is_array_v<std::remove_reference_t<decltype(field)>>)
+                    std::snprintf(field, 128, "%s", key.longName);
                 else if constexpr (requires { field.size(); }) for (auto& entry : field) change(entry);
                 else change(field);
             }, key.member.field);
@@ -49,9 +52,11 @@ TEST(StructureXml, ReadsEveryKeyInBothForms) {
                 const auto &expected = source.settings.*member, &field = read.settings.*member;
                 using Field = std::remove_cvref_t<decltype(field)>;
                 if constexpr (std::is_array_v<Field>) EXPECT_STREQ(field, expected) << key.longName;
-                else if constexpr (std::is_floating_point_v<Field>) EXPECT_NEAR(field, expected, 0.6e-5) << key.longName;
+                else if constexpr (std::is_floating_point_v<Field>)
+                    EXPECT_NEAR(field, expected, 0.6e-5) << key.longName;
                 else if constexpr (requires { field.size(); })
-                    for (std::size_t i = 0; i < field.size(); ++i) EXPECT_NEAR(field[i], expected[i], 0.6e-5) << key.longName << i;
+                    for (std::size_t i = 0; i < field.size(); ++i)
+                        EXPECT_NEAR(field[i], expected[i], 0.6e-5) << key.longName << i;
                 else EXPECT_EQ(field, expected) << key.longName;
             }, key.member.field);
         }
@@ -81,7 +86,8 @@ TEST(StructureXml, KnowsWhatAMissingKeyMeans) {
     EXPECT_EQ(settings.SGC_GUI_FOLLOW_OUT[InputSlot::rate], 0.0f) << "not what a new generator has";
     EXPECT_TRUE(settings.SG_STICK_SECOND_LFO_TO_HOST);
 
-    const auto odd = load(R"(<x B="3" D="7" GC="7" GD="3" PN="7" PG="2.5" PH=" yes" H0="4.294967295e9" H1="1e300" PX0="99999999999"/>)");
+    const auto odd = load(
+        R"(<x B="3" D="7" GC="7" GD="3" PN="7" PG="2.5" PH=" yes" H0="4.294967295e9" H1="1e300" PX0="99999999999"/>)");
     EXPECT_EQ(odd->settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG, -1) << "no generator follows itself";
     EXPECT_EQ(odd->settings.FFX_PARAM[52], 0.0f);
     EXPECT_EQ(settings.FFX_PARAM[52], 1.0f) << "drawn as a knob";
@@ -95,7 +101,8 @@ TEST(StructureXml, KnowsWhatAMissingKeyMeans) {
 }
 
 TEST(StructureXml, ReadsTheShapesItMayHave) {
-    const std::string damaged = R"(<all_shapes shape_size="3" HS="9"><SH0><S0/></SH0><SH1 nos="5"/><SH2><S0/></SH2></all_shapes>)";
+    const std::string damaged =
+        R"(<all_shapes shape_size="3" HS="9"><SH0><S0/></SH0><SH1 nos="5"/><SH2><S0/></SH2></all_shapes>)";
     std::string many = "<all_shapes HS=\"1000000\">";
     for (int i = 0; i < 20; ++i) many += "<SH" + std::to_string(i) + "><S0/></SH" + std::to_string(i) + ">";
     const struct { const char* what; std::string xml; std::size_t count; float start; } cases[] = {
@@ -145,12 +152,15 @@ TEST(PresetXml, BringsBackWhatTheUserSet) {
 }
 
 TEST(PresetXml, TakesOnlyWhatBelongsToTheGenerator) {
-    const struct { const char *what, *xml; int mode; float value; int gridX; std::size_t shapes; int meta; } cases[] = {
+    const struct { const char *what, *xml; int mode; float value; int gridX; std::size_t shapes; int meta;
+    } cases[] = {
         { "missing keys", "<PR1/>", SgMode::follow, 0, 16, 1, 5 },
-        { "without shapes the editing settings stay", R"(<PR1 HS="0" PA="50000" PJ="9">)", SgMode::follow, 0.5f, 33, 1, 5 },
+        { "without shapes the editing settings stay", R"(<PR1 HS="0" PA="50000" PJ="9">)", SgMode::follow, 0.5f, 33, 1,
+          5 },
         { "meta values", R"(<PR1 PX0="12"/>)", SgMode::meta, 0, 16, 1, 12 },
         { "out of all bounds", R"(<PR1 PA="5000000" PJ="-7"/>)", SgMode::follow, 1, 1, 1, 5 },
-        { "far out of all bounds", R"(<PR1 PA="-99999999999999999999" PJ="99999999999999999999"/>)", SgMode::follow, 0, 1024, 1, 5 },
+        { "far out of all bounds", R"(<PR1 PA="-99999999999999999999" PJ="99999999999999999999"/>)", SgMode::follow, 0,
+          1024, 1, 5 },
         { "-1 is no value", R"(<PR1 PA="-1"/>)", SgMode::follow, 0, 16, 1, 5 },
     };
     for (const auto& c : cases) {

@@ -12,7 +12,8 @@ namespace {
 class ShapeFiles : public testing::Test {
 protected:
     void SetUp() override {
-        folder = juce::File::getSpecialLocation(juce::File::tempDirectory).getNonexistentChildFile("tovex shapes", {}, false);
+        folder = juce::File::getSpecialLocation(juce::File::tempDirectory)
+                     .getNonexistentChildFile("tovex shapes", {}, false);
         ASSERT_TRUE(folder.createDirectory().wasOk());
         Paths::moveTo(folder);
     }
@@ -59,7 +60,8 @@ TEST_F(ShapeFiles, AFailedSaveLeavesTheOldFile) {
     const juce::File clipboard = shapeClipboard();
     ASSERT_TRUE(saveShape(clipboard, KELO_SHAPE_Store::diagonal()));
     EXPECT_FALSE(SG().Save_Shape_to_Path(clipboard, 1)) << "there is no such shape";
-    EXPECT_FALSE(saveShape(folder.getChildFile("no such folder").getChildFile("Clipboard.xml"), KELO_SHAPE_Store::diagonal()));
+    EXPECT_FALSE(
+        saveShape(folder.getChildFile("no such folder").getChildFile("Clipboard.xml"), KELO_SHAPE_Store::diagonal()));
     EXPECT_NE(Load_Current_Shape_from_Clipboard(), nullptr);
 }
 
@@ -99,13 +101,16 @@ TEST(ShapeXml, MakesSoundValuesOfHostileOnes) {
         const auto shape = read(("<x nos=\"1\"><s0 " + std::string(c.segment) + "/></x>").c_str());
         ASSERT_NE(shape, nullptr) << c.what;
         const auto &s = shape->segments[0], &e = c.expected;
-        EXPECT_EQ((std::array { s.x1, s.y1, s.cx, s.cy, s.x2, s.y2 }), (std::array { e.x1, e.y1, e.cx, e.cy, e.x2, e.y2 })) << c.what;
+        EXPECT_EQ((std::array{ s.x1, s.y1, s.cx, s.cy, s.x2, s.y2 }),
+                  (std::array{ e.x1, e.y1, e.cx, e.cy, e.x2, e.y2 }))
+            << c.what;
     }
 
     EXPECT_EQ(read(R"(<x nos="3"><S0/><S1/></x>)"), nullptr) << "a segment is missing";
     EXPECT_EQ(read(R"(<x nos="2"><S0/><S01/></x>)"), nullptr);
     EXPECT_EQ(read(R"(<x nos="2147483648"><S0/></x>)"), nullptr);
-    EXPECT_EQ(read(R"(<x nos="-2147483648" eS0="1" eS4="999999999"/>)")->eS[4], 16) << "each halving costs the editor time";
+    EXPECT_EQ(read(R"(<x nos="-2147483648" eS0="1" eS4="999999999"/>)")->eS[4], 16)
+        << "each halving costs the editor time";
     const auto damaged = read(R"(<x ST="nan" SP="inf"><S0/></x>)");
     EXPECT_EQ(damaged->start, 0.0f);
     EXPECT_EQ(damaged->speed, 1.0f);

@@ -28,8 +28,8 @@ Shape shapeOf(std::initializer_list<Segment> segments) {
 
 MATCHER_P(DrawsLike, expected, "") {
     const auto near = [](float a, float b) { return std::abs(a - b) < 1e-6f; };
-    return near(arg.x1, expected.x1) && near(arg.y1, expected.y1) && near(arg.cx, expected.cx) && near(arg.cy, expected.cy)
-           && near(arg.x2, expected.x2) && near(arg.y2, expected.y2);
+    return near(arg.x1, expected.x1) && near(arg.y1, expected.y1) && near(arg.cx, expected.cx) &&
+           near(arg.cy, expected.cy) && near(arg.x2, expected.x2) && near(arg.y2, expected.y2);
 }
 
 /// The cubic itself: the t that belongs to x, by halving the range.
@@ -139,6 +139,8 @@ TEST(TransferCurve, FoldsTheShapeBackAndForthAroundTheMiddle) {
         }
     }
 
+    EXPECT_EQ(allocationsIn([&] { blendInto(curve, drawn, 0.5f); }), 0) << "on the audio thread";
+    EXPECT_THAT(curve.segments[0], DrawsLike(Segment { 0, 0, 0.35f, 0.55f, 0.4f, 0.6f })) << "half way to y = x";
     drawn.speed = 1;
     for (const Segment& s : folded(drawn, 0.0f).segments) EXPECT_NEAR(s.y2, s.x2, 1e-6f) << "no blend is the diagonal";
 
@@ -155,16 +157,20 @@ TEST(EditableShape, RepairMakesOneUnbrokenCurve) {
     const auto straight = [](float x1, float y1, float x2, float y2) { return Segment { x1, y1, 0.5f, 0.5f, x2, y2 }; };
     Case cases[] = {
         { "one segment", shapeOf<KELO_SHAPE>({ straight(0.3f, -0.2f, 0.6f, 1.4f) }), { { 0, 0 }, { 1, 1 } } },
-        { "a gap", shapeOf<KELO_SHAPE>({ straight(0.1f, 0.2f, 0.5f, 0.3f), straight(0.55f, 0.6f, 0.9f, 0.7f) }),
+        { "a gap",
+          shapeOf<KELO_SHAPE>({ straight(0.1f, 0.2f, 0.5f, 0.3f), straight(0.55f, 0.6f, 0.9f, 0.7f) }),
           { { 0, 0.2f }, { 0.55f, 0.6f }, { 1, 0.7f } } },
         { "a point behind the next one",
-          shapeOf<KELO_SHAPE>({ straight(0, 0, 0.6f, 0.1f), straight(0.6f, 0.1f, 0.8f, 0.2f), straight(0.3f, 0.5f, 1, 1) }),
+          shapeOf<KELO_SHAPE>(
+              { straight(0, 0, 0.6f, 0.1f), straight(0.6f, 0.1f, 0.8f, 0.2f), straight(0.3f, 0.5f, 1, 1) }),
           { { 0, 0 }, { 0.6f, 0.1f }, { 0.6f, 0.5f }, { 1, 1 } } },
-        { "up and down at one place", shapeOf<KELO_SHAPE>({ straight(0, 0, 0.5f, 0), straight(0.5f, 0, 0.5f, 1),
-                                                            straight(0.5f, 1, 0.5f, 0.2f), straight(0.5f, 0.2f, 1, 0.2f) }),
+        { "up and down at one place",
+          shapeOf<KELO_SHAPE>({ straight(0, 0, 0.5f, 0), straight(0.5f, 0, 0.5f, 1), straight(0.5f, 1, 0.5f, 0.2f),
+                                straight(0.5f, 0.2f, 1, 0.2f) }),
           { { 0, 0 }, { 0.5f, 0 }, { 0.5f, 0.2f }, { 1, 0.2f } } },
-        { "up twice stays", shapeOf<KELO_SHAPE>({ straight(0, 0, 0.5f, 0), straight(0.5f, 0, 0.5f, 0.4f),
-                                                  straight(0.5f, 0.4f, 0.5f, 1), straight(0.5f, 1, 1, 1) }),
+        { "up twice stays",
+          shapeOf<KELO_SHAPE>({ straight(0, 0, 0.5f, 0), straight(0.5f, 0, 0.5f, 0.4f), straight(0.5f, 0.4f, 0.5f, 1),
+                                straight(0.5f, 1, 1, 1) }),
           { { 0, 0 }, { 0.5f, 0 }, { 0.5f, 0.4f }, { 0.5f, 1 }, { 1, 1 } } },
     };
     for (Case& c : cases) {
@@ -182,7 +188,8 @@ TEST(EditableShape, KnowsWhatTheMousePointsAt) {
     KELO_SHAPE shape = shapeOf<KELO_SHAPE>({ { 0, 0.8f, 0.1f, 0.9f, 0.5f, 0.4f }, { 0.5f, 0.4f, 0.5f, 0.5f, 1, 1 } });
     shape.segments[1].selected_p1 = true;
     fast_Bezier curves;
-    const float arcY = shape.get_value_at_X_Position(0.2f, &curves), lineY = shape.get_value_at_X_Position(0.7f, &curves);
+    const float arcY = shape.get_value_at_X_Position(0.2f, &curves),
+                lineY = shape.get_value_at_X_Position(0.7f, &curves);
     struct Case { const char* what; ShapePoint mouse; ShapeHit::Kind kind; int index; };
     const Case cases[] = {
         { "first point", { 0.01f, 0.2f }, ShapeHit::start, 0 },
@@ -205,7 +212,8 @@ TEST(EditableShape, TakesPartsAndTurns) {
     KELO_SHAPE shape;
     shape.set_points_vector_with_XY_AND_PC({ { 0, 0 }, { 0.25f, 1 }, { 0.25f, 0.5f }, { 0.75f, 0.2f }, { 1, 1 } }, {});
     bool ok = false;
-    EXPECT_EQ(partOf(shape, 0.25f, 0.75f, ok).get_points_vector(), (std::vector<ShapePoint> { { 0, 0.5f }, { 1, 0.2f } }))
+    EXPECT_EQ(partOf(shape, 0.25f, 0.75f, ok).get_points_vector(),
+              (std::vector<ShapePoint>{ { 0, 0.5f }, { 1, 0.2f } }))
         << "without the jump at its edge";
     EXPECT_TRUE(ok);
     EXPECT_EQ(partOf(shape, 0.3f, 0.3f, ok).segments.size(), 4u);
