@@ -131,8 +131,8 @@ void LoopCapture::process(float* left, float* right, int n, const Playing& playi
         FLUX_Trig(playing.frequencyHz, playing.triggerSample, 1.0f);
         replay(player, output, n, playing);
     } else if (isRenewalDue && playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
-        // Fresh sound enters the whole loop at once, also under the playing position. The slice fades from the loop as it
-        // was to the loop as it is, else there would be a step at the start of every slice.
+        // Fresh sound enters the whole loop at once, also under the playing position. The slice fades from the loop as
+        // it was to the loop as it is, else there would be a step at the start of every slice.
         StereoCopy before;
         Player playedBefore = player;
         replay(playedBefore, before, n, playing);

@@ -1,5 +1,5 @@
-// Cuts short loops out of the sound that has just passed and replays them at a pitch of their own. A loop is two periods of
-// the wanted frequency long, so whatever comes in turns into a tone.
+// Cuts short loops out of the sound that has just passed and replays them at a pitch of their own. A loop is two
+// periods of the wanted frequency long, so whatever comes in turns into a tone.
 #pragma once
 
 #include "engine/effects/mixing.h"
@@ -20,9 +20,9 @@ public:
 
     struct Playing {
         double frequencyHz = 0.0, leftRatio = 1.0, rightRatio = 1.0;
-        int triggerSample = -1;    // of the slice: cut a new loop there. -1 = none
-        float renewal = 0.0f;      // share of the loop that fresh sound replaces every 1.4 ms
-        float fadeStep = 0.001f;   // of the crossfade to a new loop, per sample
+        int triggerSample = -1;   // of the slice: cut a new loop there. -1 = none
+        float renewal = 0.0f;     // share of the loop that fresh sound replaces every 1.4 ms
+        float fadeStep = 0.001f;  // of the crossfade to a new loop, per sample
     };
     /// Overwrites a slice with the loop.
     void process(float* left, float* right, int n, const Playing& playing) noexcept;

@@ -19,7 +19,8 @@ struct StereoCopy {
 
 /// Both sides at full level in the middle, so that neither gets quieter on its own half of the knob.
 struct DryWetGains {
-    explicit DryWetGains(float mix) noexcept : dry(std::min(1.0f, 2.0f - 2.0f * mix)), wet(std::min(1.0f, 2.0f * mix)) {}
+    explicit DryWetGains(float mix) noexcept
+        : dry(std::min(1.0f, 2.0f - 2.0f * mix)), wet(std::min(1.0f, 2.0f * mix)) {}
     float dry, wet;
 };
 
@@ -40,9 +41,9 @@ inline void fadeOnOff(OnOffFade& fade, bool isOn, const StereoCopy& input, float
     }
 }
 
-/// Hands, hosts and MIDI move a control between two slices. In a gain such a step is a click, and a row of them is zipper
-/// noise, so the control gets 64 samples to arrive. Curves go on from slice to slice as announced and stay exact, together
-/// with the steps that were drawn into them.
+/// Hands, hosts and MIDI move a control between two slices. In a gain such a step is a click, and a row of them is
+/// zipper noise, so the control gets 64 samples to arrive. Curves go on from slice to slice as announced and stay
+/// exact, together with the steps that were drawn into them.
 class StepSmoother {
 public:
     /// The control without its steps, as n + 1 values in this object; at rest `control` itself.

@@ -14,6 +14,7 @@ namespace {
 
 namespace resampler = kqv::dsp::resampler;
 
+// clang-format off
 enum Parameter {
     note = 0, pitch = 1, wave = 2, syncToInput = 3, spread = 4, modulation = 5, dryWet = 6, on = 7, scale = 8, flux = 9,
     volume = 10, fineShift = 11, coarseShift = 12, wetGain = 13, inputToPitch = 15, doublePitch = 18, slideUp = 22,
@@ -29,6 +30,7 @@ constexpr Mode modes[] = {  // in the order of the "Modulation" control
     { Source::input, 0.0 }, { Source::ring, 0.0 }, { Source::ring, 12.0 }, { Source::loop, 0.0 },
     { Source::loop, 12.0 }, { Source::tone, 0.0 }, { Source::tone, 12.0 },
 };
+// clang-format on
 
 /// The waves in a form that plays at any pitch. All instances share them.
 struct WaveBank {
@@ -48,8 +50,8 @@ struct WaveBank {
     std::array<resampler::MipMapFlt, waveCount> waves;
 };
 
-/// One side of a wave's oscillator. A restart in the middle of the cycle would click, so the old sound goes on underneath
-/// for a third of a millisecond.
+/// One side of a wave's oscillator. A restart in the middle of the cycle would click, so the old sound goes on
+/// underneath for a third of a millisecond.
 class Oscillator {
 public:
     void setWave(const resampler::MipMapFlt& newWave, const resampler::InterpPack& interpolation) noexcept {
@@ -175,7 +177,7 @@ private:
     float lastSpread = -1.0f;
     FLUX_for_ring loops;
 
-    int mode = 0;  // of the "Modulation" control
+    int mode = 0;      // of the "Modulation" control
     int modeFade = 0;  // 0..64. Another mode is taken at 0
     OnOffFade fade;
     StepSmoother mixSmoother, volumeSmoother, gainSmoother;
@@ -199,7 +201,8 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
     }
     const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
     if (share.per_sample == 0 && share.v[0] == 0.0f) {
-        // The fade goes on all the same: a slot that doesn't count as on gets no new values, and would stay dry for ever.
+        // The fade goes on all the same: a slot that doesn't count as on gets no new values, and would stay dry for
+        // ever.
         for (int i = 0; i < n; ++i) fade.next(isOn);
         return;
     }
@@ -226,12 +229,17 @@ void Zazure_FX_RingMod::makeWet(SliceAudio& audio, const SlotInputs& inputs, boo
         if (modeFade == 0) mode = wanted;
         const bool isLeaving = mode != wanted;
         count = isLeaving ? std::min(audio.n - begin, modeFade) : audio.n - begin;
-        const Stretch part { audio.left + begin, audio.right + begin, begin, count };
+        const Stretch part{ audio.left + begin, audio.right + begin, begin, count };
         switch (isMuted ? Source::input : modes[mode].source) {
-            case Source::input: break;
-            case Source::loop: renderLoop(audio, inputs, part); break;
+            case Source::input:
+                break;
+            case Source::loop:
+                renderLoop(audio, inputs, part);
+                break;
             case Source::ring:
-            case Source::tone: renderTone(inputs, part); break;
+            case Source::tone:
+                renderTone(inputs, part);
+                break;
         }
         for (int i = 0; i < count && (isLeaving || modeFade < modeFadeSamples); ++i) {
             modeFade += isLeaving ? -1 : 1;
@@ -247,7 +255,8 @@ double Zazure_FX_RingMod::noteAt(const SlotInputs& inputs, int sample) const noe
     const auto value = [&](int parameter) { return static_cast<double>(inputs.pair(parameter).at(sample)); };
     const double offset = snapToScale(96.0 * value(pitch), inputs.choice(scale, scaleChoices)) - 48.0;
     return quantize_01(inputs.pair(note).at(sample), 128) - modes[mode].lowerBySemitones +
-           offset * (inputs.on(doublePitch) ? 2.0 : 1.0) + 4.0 * (value(fineShift) - 0.5) + 24.0 * (value(coarseShift) - 0.5);
+           offset * (inputs.on(doublePitch) ? 2.0 : 1.0) + 4.0 * (value(fineShift) - 0.5) +
+           24.0 * (value(coarseShift) - 0.5);
 }
 
 void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& inputs, Stretch part) noexcept {
@@ -257,7 +266,8 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
     playing.leftRatio = spreadRatio(1.0 - inputs.pair(spread).at(part.last()));
     playing.fadeStep = static_cast<float>(50.0 / sampleRate);
     constexpr int newSegment = 1;  // a curve that sends triggers has reached its next point
-    if (const int* const triggers = audio.grid_trigger_record; triggers != nullptr && (triggers[66] & newSegment) != 0) {
+    if (const int* const triggers = audio.grid_trigger_record;
+        triggers != nullptr && (triggers[66] & newSegment) != 0) {
         for (int i = part.last(); i >= part.begin; --i)
             if ((triggers[i] & newSegment) != 0) playing.triggerSample = i;
     }
@@ -284,7 +294,8 @@ void Zazure_FX_RingMod::glide(const SlotInputs& inputs, double frequencyHz, int 
         return;
     }
     const double factor = n / slideSamples;
-    increment = increment < target ? std::min(target, increment * (1.0 + factor)) : std::max(target, increment * (1.0 - factor));
+    increment = increment < target ? std::min(target, increment * (1.0 + factor))
+                                   : std::max(target, increment * (1.0 - factor));
 }
 
 void Zazure_FX_RingMod::playVoices(const SlotInputs& inputs, Stretch part) noexcept {
@@ -351,6 +362,8 @@ void Zazure_FX_RingMod::playVoices(const SlotInputs& inputs, Stretch part) noexc
 
 }  // namespace
 
-std::unique_ptr<EffectObject> makeRingMod(double sampleRate) { return std::make_unique<Zazure_FX_RingMod>(sampleRate); }
+std::unique_ptr<EffectObject> makeRingMod(double sampleRate) {
+    return std::make_unique<Zazure_FX_RingMod>(sampleRate);
+}
 
 }  // namespace tovex

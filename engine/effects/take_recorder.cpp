@@ -37,7 +37,7 @@ void save(const Take& take) {
     const bool isWritten = writer->writeFromFloatArrays(channels, 2, length);
     writer.reset();  // completes the header
     // Nobody waits for an answer: a take that finds no room on the disk is gone, but no half of it stays behind.
-    if (isWritten) (void) replaceFile(freeFileFor(take), file);
+    if (isWritten) (void)replaceFile(freeFileFor(take), file);
 }
 
 }  // namespace
@@ -68,7 +68,9 @@ void WR_Export_Class::moveTo(State next) noexcept {
     state.notify_all();
 }
 
-void WR_Export_Class::write() noexcept { moveTo(writing); }
+void WR_Export_Class::write() noexcept {
+    moveTo(writing);
+}
 
 void WR_Export_Class::run() {
     for (;;) {

@@ -1,4 +1,5 @@
-// Records up to a minute of sound, aligned to the bar in which it began, and writes each finished take to a file of its own.
+// Records up to a minute of sound, aligned to the bar in which it began, and writes each finished take to a file of its
+// own.
 #pragma once
 
 #include "engine/effects/effect_object.h"
@@ -11,8 +12,8 @@
 
 namespace tovex {
 
-/// Memory for one recording. It comes zeroed from the system, page by page as it is first written, so that a recorder that
-/// is never used costs nothing.
+/// Memory for one recording. It comes zeroed from the system, page by page as it is first written, so that a recorder
+/// that is never used costs nothing.
 struct Take {
     Take() = default;
     explicit Take(double newSampleRate);
@@ -23,8 +24,8 @@ struct Take {
     std::unique_ptr<float[], Free> left, right;
     std::int64_t capacity = 0;  // samples, 0 when there was no memory
     double sampleRate = 0.0;
-    std::int64_t length = 0;    // samples from the start of the bar
-    std::int64_t bar = 0;       // the first of the song is 0
+    std::int64_t length = 0;  // samples from the start of the bar
+    std::int64_t bar = 0;     // the first of the song is 0
 };
 
 /// Writes takes on a thread of its own. The thread waits for a take, and gives back an empty one.
@@ -46,7 +47,7 @@ private:
 
     enum State { idle, writing, closing, closed };
     void moveTo(State next) noexcept;
-    std::atomic<int> state { idle };
+    std::atomic<int> state{ idle };
 };
 
 class TakeRecorder {

@@ -1,16 +1,16 @@
-// Level, pan, polarity and a short delay, and the place where the chain meets the plug-in's own input again. It also tells
-// the processor how to follow the host's transport, and records what comes in.
+// Level, pan, polarity and a short delay, and the place where the chain meets the plug-in's own input again. It also
+// tells the processor how to follow the host's transport, and records what comes in.
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/mixing.h"
 #include "engine/effects/take_recorder.h"
 
 #include <cmath>
-#include <numbers>
 #include <vector>
 
 namespace tovex {
 namespace {
 
+// clang-format off
 enum Parameter {
     level, pan, mainDryWet, dryWet, on, sync, wetRecord, exportGate, syncOffset, phaseInvert, phaseShift, readAhead, panLaw,
     fineVolume, fineRange, fineOn, kick, hasDelay
@@ -19,11 +19,12 @@ enum Parameter {
 /// Gain of one side; `towards` is 1 when the sound stands on that side, 0.5 in the middle, where every law gives 1.
 using PanLaw = float (*)(float towards);
 constexpr PanLaw panLaws[] = {
-    [](float towards) { return towards <= 0.5f ? 2.0f * towards : 0.5f + towards; },                  // "3dB"
-    [](float towards) { return std::sqrt(2.0f * clamp01(towards)); },                                 // "4.5dB"
-    [](float towards) { return std::numbers::sqrt2_v<float> * std::sin(towards * std::numbers::pi_v<float> / 2.0f); },
-    [](float towards) { return std::min(1.0f, 2.0f * towards); },                                     // "LINEAR"
+    [](float towards) { return towards <= 0.5f ? 2.0f * towards : 0.5f + towards; },  // "3dB"
+    [](float towards) { return std::sqrt(2.0f * clamp01(towards)); },                 // "4.5dB"
+    [](float towards) { return 1.4142135f * std::sin(1.5707963f * towards); },        // "POWER"
+    [](float towards) { return std::min(1.0f, 2.0f * towards); },                     // "LINEAR"
 };
+// clang-format on
 
 /// A signal that moves to a new value by the same step each sample.
 float moved(float value, float target, float step) noexcept {
@@ -72,7 +73,8 @@ public:
         }
     }
 
-    /// Keeps the lines up to date while nobody hears them. Else switching the delay on would play what was there before.
+    /// Keeps the lines up to date while nobody hears them. Else switching the delay on would play what was there
+    /// before.
     void listen(const float* left, const float* right, int n) noexcept {
         blend = 0.0f;
         const size_t length = lines[0].size(), count = static_cast<size_t>(n);
@@ -121,7 +123,9 @@ public:
 private:
     void filter(SliceAudio& audio, const SlotInputs& inputs) noexcept;
     /// The gains of both sides from level, pan, fine volume and pan law, without steps.
-    struct Gains { ParamPair left, right; };
+    struct Gains {
+        ParamPair left, right;
+    };
     Gains gains(const SlotInputs& inputs, int n) noexcept;
     void mix(const SliceAudio& audio, ParamPair share) noexcept;
 
@@ -148,7 +152,8 @@ auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> 
         gainBuffers[0][i] = gain * law(1.0f - position.at(i));
         gainBuffers[1][i] = gain * law(position.at(i));
     }
-    return { leftSmoother.follow({ gainBuffers[0], perSample }, n), rightSmoother.follow({ gainBuffers[1], perSample }, n) };
+    return { leftSmoother.follow({ gainBuffers[0], perSample }, n),
+             rightSmoother.follow({ gainBuffers[1], perSample }, n) };
 }
 
 void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
@@ -183,8 +188,10 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
             polarity = moved(polarity, targetPolarity, OnOffFade::stepPerSample);
         }
     }
-    if (isMixed) mix(audio, share);
-    else mainShare = isMainMix ? 1.0f : 0.0f;
+    if (isMixed)
+        mix(audio, share);
+    else
+        mainShare = isMainMix ? 1.0f : 0.0f;
     if (isFading) fadeOnOff(fade, isOn, input, left, right, n);
 }
 
@@ -205,6 +212,8 @@ void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio, ParamPair share) noexc
 
 }  // namespace
 
-std::unique_ptr<EffectObject> makeVolume(double sampleRate) { return std::make_unique<Zazure_FX_Volume_Pedal>(sampleRate); }
+std::unique_ptr<EffectObject> makeVolume(double sampleRate) {
+    return std::make_unique<Zazure_FX_Volume_Pedal>(sampleRate);
+}
 
 }  // namespace tovex

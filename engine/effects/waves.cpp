@@ -10,8 +10,8 @@
 namespace tovex {
 namespace {
 
-/// Start and inner point of a segment, in the units of KELO_SHAPE_Store::add_segment_abcdef. Each segment ends where the
-/// next one starts, the last one on the first level.
+/// Start and inner point of a segment, in the units of KELO_SHAPE_Store::add_segment_abcdef. Each segment ends where
+/// the next one starts, the last one on the first level.
 struct DrawnPoint {
     double x, y, cx, cy;
 };
@@ -58,8 +58,6 @@ constexpr DrawnPoint square7[] = {  // "Squ 7"
     { 0.0, 49715, 24024, 100000 }, { 3.1857727, 97816, 50000, 50000 }, { 30.234869, 97045, 62031, 0 },
     { 31.6731, 9470, 5900, 100000 }, { 37.206917, 3274, 50683, 0 }, { 60.91594, 4760, 83010, 2366 },
 };
-// clang-format on
-
 // What follows draws one cycle over x = 0..1.
 
 double sine(double x) { return std::sin(2.0 * std::numbers::pi * x); }
@@ -75,6 +73,7 @@ double lowered(double y) { return 2.0 * std::pow((y + 1.0) / 2.0, 4.0) - 1.0; }
 double raised(double y) { return 2.0 * std::pow((y + 1.0) / 2.0, 0.25) - 1.0; }
 double squared(double y) { return 2.0 * y * y - 1.0; }
 double rooted(double y) { return 2.0 * std::sqrt(std::abs(y)) - 1.0; }
+// clang-format on
 
 struct Wave {
     double (*formula)(double x);

@@ -7,8 +7,8 @@ namespace {
 
 using namespace test;
 
-// Whatever is switched or moved while a tone plays, nothing may click: no step in the output may be larger than the tone's
-// own steps, but for what a ramp of 64 samples adds.
+// Whatever is switched or moved while a tone plays, nothing may click: no step in the output may be larger than the
+// tone's own steps, but for what a ramp of 64 samples adds.
 
 struct Move {
     int type;
@@ -53,17 +53,21 @@ TEST(BuiltInEffects, MoveWithoutAClick) {
             player.mainInput = &main;
             for (const auto& [name, value] : move.setting) player.set(name, value);
             player.set(move.control, move.from);
-            const Stereo output = player.play(input, [&](int begin) {
-                // There on a crest of the tone and back in a trough, where steps show most.
-                if (begin == 64 * 181) player.set(move.control, move.to);
-                if (begin == 64 * 451) player.set(move.control, move.from);
-            }, sliceLength);
+            const Stereo output = player.play(
+                input,
+                [&](int begin) {
+                    // There on a crest of the tone and back in a trough, where steps show most.
+                    if (begin == 64 * 181) player.set(move.control, move.to);
+                    if (begin == 64 * 451) player.set(move.control, move.from);
+                },
+                sliceLength);
             for (const auto& side : { output.left, output.right }) {
                 float level = 0.0f;
                 for (float x : side) level = std::max(level, std::abs(x));
                 EXPECT_GT(level, 0.01f) << move.control;
                 const std::span<const float> settled(side.data() + 4800, side.size() - 4800);
-                EXPECT_LT(largestStep(settled), level * 0.05f) << findEffectType(move.type)->name << ' ' << move.control;
+                EXPECT_LT(largestStep(settled), level * 0.05f)
+                    << findEffectType(move.type)->name << ' ' << move.control;
             }
         }
     }
@@ -72,7 +76,12 @@ TEST(BuiltInEffects, MoveWithoutAClick) {
 TEST(BuiltInEffects, ForgetABadSample) {
     const std::pair<int, std::vector<std::pair<const char*, float>>> settings[] = {
         { 6, { { "HAS DLY", 1.0f }, { "PH SHF", 0.5f } } },
-        { 7, { { "Modulation", 5.0f / 6 }, { "IFM / FM", 1.0f }, { "OSYNC", 1.0f }, { "Sl Up", 0.3f }, { "Sl Dw", 0.3f } } },
+        { 7,
+          { { "Modulation", 5.0f / 6 },
+            { "IFM / FM", 1.0f },
+            { "OSYNC", 1.0f },
+            { "Sl Up", 0.3f },
+            { "Sl Dw", 0.3f } } },
         { 7, { { "Modulation", 3.0f / 6 }, { "Flux", 1.0f } } },
     };
     for (const auto& [type, setting] : settings) {

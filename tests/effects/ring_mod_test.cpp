@@ -1,6 +1,7 @@
 #include "tests/effects/sound.h"
 
 #include "engine/effects/scales.h"
+#include "engine/effects/waves.h"
 
 #include <gmock/gmock.h>
 
@@ -13,7 +14,9 @@ constexpr int ringModType = 7;
 constexpr float ring = 1.0f / 6, loop = 3.0f / 6, tone = 5.0f / 6, toneBelow = 1.0f;
 constexpr double wetGain = 0.5 * 0.794328;  // of the control's middle: 0.5 x 10^(1.8 x 0.5 - 1)
 
-float notePosition(int note) { return static_cast<float>(note) / 127.0f; }
+float notePosition(int note) {
+    return static_cast<float>(note) / 127.0f;
+}
 
 /// The tone near `expectedHz`, from how far its phase runs ahead between two halves of the sound.
 double measuredHz(const std::vector<float>& sound, double expectedHz, double rate) {
@@ -26,6 +29,7 @@ double measuredHz(const std::vector<float>& sound, double expectedHz, double rat
 }
 
 TEST(RingMod, PlaysInTuneAtItsLevel) {
+    // clang-format off
     struct Case { int note; float pitch, fine, coarse, scale, mode; bool isDoubled; double expectedNote; };
     constexpr float chromatic = 1.0f, octaves = 1.0f / 37;
     constexpr Case cases[] = {
@@ -40,6 +44,7 @@ TEST(RingMod, PlaysInTuneAtItsLevel) {
         { 60, 55.0f / 96,   0.5f, 0.5f, octaves,   tone,      false, 72.0 },
         { 60, 0.5f,         1.0f, 0.0f, 0.0f,      tone,      false, 50.0 },
     };
+    // clang-format on
     for (double rate : { 44100.0, 48000.0, 96000.0, 192000.0 }) {
         for (const Case& c : cases) {
             EffectPlayer player(ringModType, rate);
@@ -55,8 +60,10 @@ TEST(RingMod, PlaysInTuneAtItsLevel) {
             const Stereo output = player.play(Stereo(std::vector<float>(static_cast<size_t>(rate * 2))));
             const double expectedHz = noteFrequencyHz(c.expectedNote);
             const double hz = measuredHz(output.left, expectedHz, rate);
-            EXPECT_NEAR(1200.0 * std::log2(hz / expectedHz), 0.0, 0.1) << "cents, note " << c.expectedNote << " at " << rate;
-            EXPECT_NEAR(levelDb(output.left, hz, rate), toDb(0.5 * wetGain), 0.1) << "note " << c.expectedNote << " at " << rate;
+            EXPECT_NEAR(1200.0 * std::log2(hz / expectedHz), 0.0, 0.1)
+                << "cents, note " << c.expectedNote << " at " << rate;
+            EXPECT_NEAR(levelDb(output.left, hz, rate), toDb(0.5 * wetGain), 0.1)
+                << "note " << c.expectedNote << " at " << rate;
         }
     }
 }
@@ -73,8 +80,8 @@ TEST(RingMod, MultipliesTheInput) {
     for (double hz : { 440.0, 1000.0 }) EXPECT_LT(levelDb(settled, hz, rate), -80.0) << hz;
 }
 
-// Harmonics above half the rate fold back. Up to 0.45 of the rate the filters leave less than -80 dB of them; what is left
-// above that lies beyond 19.8 kHz at every rate.
+// Harmonics above half the rate fold back. Up to 0.45 of the rate the filters leave less than -80 dB of them; what is
+// left above that lies beyond 19.8 kHz at every rate.
 TEST(RingMod, KeepsAliasesOfAFiveKilohertzToneBelow80Decibels) {
     for (double rate : { 44100.0, 48000.0, 96000.0 }) {
         for (float wave : { 21.0f, 28.0f, 38.0f }) {  // saw, square, narrow pulse
@@ -91,7 +98,8 @@ TEST(RingMod, KeepsAliasesOfAFiveKilohertzToneBelow80Decibels) {
             for (int harmonic = 2; harmonic < 60; ++harmonic) {
                 const double folded = std::abs(std::remainder(harmonic * hz, rate));
                 if (harmonic * hz < rate / 2.0 || folded > 0.45 * rate) continue;
-                EXPECT_LT(levelDb(output.left, folded, rate), limitDb) << folded << " Hz at " << rate << ", wave " << wave;
+                EXPECT_LT(levelDb(output.left, folded, rate), limitDb)
+                    << folded << " Hz at " << rate << ", wave " << wave;
             }
         }
     }
@@ -121,9 +129,8 @@ TEST(RingMod, LoopsTheInputInTuneAndWithoutASeam) {
         player.set("Note", notePosition(69));
         player.set("Flux", renewal);
         const Stereo input(sine(750.0, 48000.0, 96000, 0.5));  // renewed in phase
-        const Stereo output = player.play(input, [&](int begin) {
-            player.triggers[66] = player.triggers[20] = begin == 9600 ? 1 : 0;
-        });
+        const Stereo output =
+            player.play(input, [&](int begin) { player.triggers[66] = player.triggers[20] = begin == 9600 ? 1 : 0; });
         EXPECT_EQ(output.left[9599], 0.0f);  // nothing to loop yet
         const std::vector<float> settled(output.left.begin() + 19200, output.left.end());
         EXPECT_NEAR(1200.0 * std::log2(measuredHz(settled, 660.0, 48000.0) / 660.0), 0.0, 0.1) << renewal;
@@ -132,7 +139,31 @@ TEST(RingMod, LoopsTheInputInTuneAndWithoutASeam) {
     }
 }
 
+TEST(Waves, HaveTheirForms) {
+    struct Case {
+        const char* name;
+        int index, sample;
+        float value;
+    };
+    constexpr Case cases[] = {
+        { "Sin 1", 0, 256, 1.0f },  { "Sin 2", 1, 0, -0.875f },  { "Tri 3", 5, 256, 0.6818f },
+        { "FM 1", 6, 341, 1.0f },   { "FM 4", 9, 171, 0.9728f }, { "Log 1", 15, 512, -0.7321f },
+        { "Ell 3", 20, 0, 1.0f },   { "Saw 1", 21, 768, 0.5f },  { "Saw 4", 24, 605, 0.8538f },
+        { "Squ 1", 28, 511, 1.0f }, { "Squ 1", 28, 512, -1.0f }, { "Pul 1", 35, 64, -1.0f },
+    };
+    for (const Case& c : cases)
+        EXPECT_NEAR(singleCycleWave(c.index)[static_cast<size_t>(c.sample)], c.value, 1e-3f)
+            << c.name << ' ' << c.sample;
+    for (int i = 0; i < waveCount; ++i) {
+        const auto wave = singleCycleWave(i);
+        EXPECT_LE(std::ranges::max(wave), 1.0f) << i;
+        EXPECT_GE(std::ranges::min(wave), -1.0f) << i;
+        EXPECT_GT(std::ranges::max(wave) - std::ranges::min(wave), 0.9f) << i;
+    }
+}
+
 TEST(Scales, MoveAnOffsetToTheNearestDegree) {
+    // clang-format off
     struct Case { int scale; double offset, snapped; };
     constexpr Case cases[] = {
         { 0, 3.3, 3.3 },    { 37, 3.5, 4.0 },   { 37, -0.5, 0.0 },  { 38, 3.3, 3.3 },
@@ -140,6 +171,7 @@ TEST(Scales, MoveAnOffsetToTheNearestDegree) {
         { 21, 1.0, 0.0 },   { 21, 3.1, 4.0 },   { 21, 11.5, 11.0 }, { 21, 23.7, 24.0 },  // major
         { 36, 8.4, 8.0 },   { 36, 9.6, 11.0 },
     };
+    // clang-format on
     for (const Case& c : cases) EXPECT_EQ(snapToScale(c.offset, c.scale), c.snapped) << c.scale << ": " << c.offset;
 }
 

@@ -1,4 +1,5 @@
-// Plays whole sounds through one effect, whose controls have names and stand at their initial values until a test moves them.
+// Plays whole sounds through one effect, whose controls have names and stand at their initial values until a test moves
+// them.
 #pragma once
 
 #include "engine/effects/effect_types.h"
@@ -17,7 +18,8 @@ struct Stereo {
     std::vector<float> left, right;
 
     explicit Stereo(std::vector<float> both) : left(both), right(std::move(both)) {}
-    Stereo(std::vector<float> newLeft, std::vector<float> newRight) : left(std::move(newLeft)), right(std::move(newRight)) {}
+    Stereo(std::vector<float> newLeft, std::vector<float> newRight)
+        : left(std::move(newLeft)), right(std::move(newRight)) {}
     int size() const { return static_cast<int>(left.size()); }
 };
 
@@ -37,7 +39,8 @@ public:
 
     int size() const noexcept { return static_cast<int>(blocks.size()); }
     int indexOf(std::string_view name) const {
-        const auto found = std::ranges::find_if(row.parameters, [&](const EffectParameter& p) { return p.name == name; });
+        const auto found =
+            std::ranges::find_if(row.parameters, [&](const EffectParameter& p) { return p.name == name; });
         EXPECT_NE(found, row.parameters.end()) << name;
         return static_cast<int>(found - row.parameters.begin());
     }
@@ -58,17 +61,21 @@ public:
     }
 
     /// `beforeSlice` may move controls; it gets the position of the slice.
-    Stereo play(Stereo sound, const std::function<void(int begin)>& beforeSlice = nullptr, int sliceLength = maxSliceSamples) {
+    Stereo play(Stereo sound, const std::function<void(int begin)>& beforeSlice = nullptr,
+                int sliceLength = maxSliceSamples) {
         for (int begin = 0; begin < sound.size(); begin += sliceLength) {
             if (beforeSlice != nullptr) beforeSlice(begin);
-            playSlice(sound.left.data() + begin, sound.right.data() + begin, std::min(sliceLength, sound.size() - begin));
+            playSlice(sound.left.data() + begin, sound.right.data() + begin,
+                      std::min(sliceLength, sound.size() - begin));
         }
         return sound;
     }
 
     void playSlice(float* left, float* right, int n) noexcept {
         ParamPair pairs[64];
-        std::ranges::transform(blocks, pairs, [](const Block& block) { return ParamPair { block.values, block.perSample }; });
+        std::ranges::transform(blocks, pairs, [](const Block& block) {
+            return ParamPair{ block.values, block.perSample };
+        });
         float dry[2][maxSliceSamples];
         std::copy_n(mainInput != nullptr ? mainInput->left.data() + position : left, n, dry[0]);
         std::copy_n(mainInput != nullptr ? mainInput->right.data() + position : right, n, dry[1]);

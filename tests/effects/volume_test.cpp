@@ -10,10 +10,12 @@ using namespace test;
 constexpr int volumeType = 6;
 
 Stereo steady(float left, float right, int length = 640) {
-    return { std::vector<float>(static_cast<size_t>(length), left), std::vector<float>(static_cast<size_t>(length), right) };
+    return { std::vector<float>(static_cast<size_t>(length), left),
+             std::vector<float>(static_cast<size_t>(length), right) };
 }
 
 TEST(Volume, LevelPanAndFineVolumeGiveTheirGains) {
+    // clang-format off
     struct Case { const char* what; float level, pan, law; bool fine; float finePosition, fineRangeDb; float left, right; };
     constexpr float law[] = { 0.0f, 1.0f / 3.0f, 2.0f / 3.0f, 1.0f };
     constexpr Case cases[] = {
@@ -27,6 +29,7 @@ TEST(Volume, LevelPanAndFineVolumeGiveTheirGains) {
         { "fine, 12 dB up",      0.1f, 0.5f,  law[0], true,  1.0f, 24, 3.9811f, 3.9811f },
         { "fine, range of 0 dB", 0.1f, 0.5f,  law[0], true,  1.0f, 0,  1.0f,    1.0f },
     };
+    // clang-format on
     for (const Case& c : cases) {
         EffectPlayer player(volumeType);
         player.set("Level", c.level);
@@ -55,8 +58,12 @@ TEST(Volume, IsTransparentToTheBit) {
 
 TEST(Volume, MixesWithTheMainInput) {
     const Stereo main = steady(0.5f, -0.5f);
-    struct Case { float isMain, mix, left; };
-    constexpr Case cases[] = { { 1, 0.0f, 0.5f }, { 1, 0.25f, 0.625f }, { 1, 0.5f, 0.75f }, { 0, 0.0f, 0.25f }, { 1, 1.0f, 0.25f } };
+    struct Case {
+        float isMain, mix, left;
+    };
+    constexpr Case cases[] = {
+        { 1, 0.0f, 0.5f }, { 1, 0.25f, 0.625f }, { 1, 0.5f, 0.75f }, { 0, 0.0f, 0.25f }, { 1, 1.0f, 0.25f }
+    };
     for (const Case& c : cases) {
         EffectPlayer player(volumeType);
         player.mainInput = &main;

@@ -1,5 +1,5 @@
-// Gives a program a home folder of its own, which is gone when it ends. Effects record to the desktop, so every program that
-// plays them without a listener includes this.
+// Gives a program a home folder of its own, which is gone when it ends. Effects record to the desktop, so every program
+// that plays them without a listener includes this.
 #pragma once
 
 #include <cstdlib>
