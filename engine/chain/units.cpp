@@ -1,6 +1,7 @@
 #include "engine/chain/units.h"
 
 #include "engine/chain/units_formatters.h"
+#include "engine/dsp/notes.h"
 #include "engine/dsp/numeric.h"
 
 #include <cmath>
@@ -352,9 +353,8 @@ const std::array<std::function<juce::String(float, int)>, ownUnitCount> valueToK
 }();
 
 void UNIT_note_to_string(juce::String& out, int note) {
-    constexpr const char* names[] = { "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
     const int octave = static_cast<int>(std::floor(note / 12.0));
-    Label().text(names[note - octave * 12]).whole(octave - 2).appendTo(out);
+    Label().text(noteNames[static_cast<std::size_t>(note - octave * 12)]).whole(octave - 2).appendTo(out);
 }
 
 }  // namespace tovex

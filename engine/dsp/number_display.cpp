@@ -1,5 +1,6 @@
 #include "engine/dsp/number_display.h"
 
+#include "engine/dsp/notes.h"
 #include "engine/dsp/text.h"
 
 #include <juce_core/juce_core.h>
@@ -14,7 +15,7 @@ namespace kqv::pi::param {
 namespace {
 
 constexpr const char* infinitySign = "∞";
-constexpr std::array noteNames{ "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
+using tovex::noteNames;
 
 int usableLength(int maxLength) {
     return maxLength >= 1 && maxLength <= 1023 ? maxLength : 1024;

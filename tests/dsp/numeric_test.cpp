@@ -1,5 +1,7 @@
 #include "engine/dsp/numeric.h"
 
+#include "engine/dsp/notes.h"
+
 #include <gtest/gtest.h>
 
 #include <limits>
@@ -29,6 +31,13 @@ TEST(AllFinite, SeesOneBadSample) {
         EXPECT_FALSE(allFinite(samples, 64));
         EXPECT_TRUE(allFinite(samples, 37));
     }
+}
+
+TEST(NoteFrequencies, AreExactToTheLastBit) {
+    constexpr std::pair<std::size_t, double> cases[] = {
+        { 0, 8.175798915643707 }, { 57, 220.0 }, { 60, 261.6255653005986 }, { 69, 440.0 }, { 127, 12543.853951415984 },
+    };
+    for (const auto& [note, hz] : cases) EXPECT_EQ(NOTE_TO_FREQ[note], hz) << note;
 }
 
 }  // namespace

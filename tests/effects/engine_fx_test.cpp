@@ -8,7 +8,8 @@
 
 #include <limits>
 #include <numbers>
-#include <numeric>
+#include <random>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -143,46 +144,76 @@ TEST(EffectSlot, WithoutAnEffectPassesItsSoundOn) {
 
 class EveryEffect : public testing::TestWithParam<int> {};
 
-TEST_P(EveryEffect, StaysFiniteAndOffTheHeapWhateverMoves) {
-    struct Watch final : EffectObject {  // the slot would hide a bad sample
+/// A slot whose controls move at random, and which counts what it would otherwise hide: samples that aren't finite.
+class RestlessSlot {
+public:
+    RestlessSlot(int type, double sampleRate) : player(type, sampleRate) {
+        auto owner = std::make_unique<Watch>();
+        watch = owner.get();
+        watch->effect = std::move(player.slot.effect);
+        player.slot.effect = std::move(owner);
+    }
+
+    /// Plays noise and the odd burst, with `foreign` as the first sample. Returns the number of bad slices.
+    int play(double seconds, float foreign = 0.0f) {
+        const int before = watch->badSlices;
+        for (int left = static_cast<int>(seconds * player.slot.sample_rate), n; left > 0; left -= n) {
+            n = 1 + static_cast<int>(random() % 64);
+            moveControls(n);
+            float sides[2][64];
+            const float level = position(random) < 0.01f ? 1000.0f : 1.0f;
+            for (auto& side : sides)
+                for (int i = 0; i < n; ++i) side[i] = level * (2.0f * position(random) - 1.0f);
+            sides[0][0] += std::exchange(foreign, 0.0f);
+            allocations += allocationsIn([&] { player.process(sides[0], sides[1], n); });
+        }
+        return watch->badSlices - before;
+    }
+
+    std::int64_t allocations = 0;
+
+private:
+    struct Watch final : EffectObject {
         void set_Samplerate(double rate) override { effect->set_Samplerate(rate); }
         void Clear_Buffers() noexcept override { effect->Clear_Buffers(); }
-        void reinitialise() noexcept override {}
+        void reinitialise() noexcept override { effect->reinitialise(); }
         bool is_active() const noexcept override { return effect->is_active(); }
         void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
             effect->process(audio, inputs);
-            if (allFinite(audio.left, audio.n) && allFinite(audio.right, audio.n)) return;
-            ++badSlices;
-            effect->reinitialise();
+            badSlices += !allFinite(audio.left, audio.n) || !allFinite(audio.right, audio.n);
         }
         std::unique_ptr<EffectObject> effect;
         int badSlices = 0;
     };
-    for (double sampleRate : { 44100.0, 48000.0, 96000.0, 192000.0 }) {
-        SlotPlayer player(GetParam(), sampleRate);
-        auto owner = std::make_unique<Watch>();
-        Watch& watch = *owner;
-        watch.effect = std::move(player.slot.effect);
-        player.slot.effect = std::move(owner);
 
-        std::minstd_rand random(1);
-        std::uniform_real_distribution<float> position(0.0f, 1.0f), noise(-1.0f, 1.0f);
-        std::int64_t allocations = 0;
-        for (int done = 0, n; done < 10 * static_cast<int>(sampleRate); done += n) {
-            n = 1 + static_cast<int>(random() % 64);
-            for (int parameter = 0; parameter < player.size(); ++parameter) {
-                const float chance = position(random), value = position(random);
-                if (chance < 0.05f) player.set(parameter, value < 0.2f ? 0.0f : value > 0.8f ? 1.0f : value);
-                else if (chance < 0.2f) player.glide(parameter, value, n);
-            }
-            player.triggers[66] = player.triggers[0] = static_cast<int>(random() % 4096);
-            float left[64], right[64];
-            const float level = position(random) < 0.01f ? 1000.0f : 1.0f;  // and the odd burst
-            for (int i = 0; i < n; ++i) left[i] = level * noise(random), right[i] = level * noise(random);
-            allocations += allocationsIn([&] { player.process(left, right, n); });
+    void moveControls(int n) {
+        for (int parameter = 0; parameter < player.size(); ++parameter) {
+            const float chance = position(random), value = position(random);
+            if (chance < 0.05f) player.set(parameter, value < 0.2f ? 0.0f : value > 0.8f ? 1.0f : value);
+            else if (chance < 0.2f) player.glide(parameter, value, n);
         }
-        EXPECT_EQ(watch.badSlices, 0) << sampleRate;
-        EXPECT_EQ(allocations, 0) << sampleRate;
+        player.triggers[66] = player.triggers[0] = static_cast<int>(random() % 4096);
+    }
+
+    SlotPlayer player;
+    Watch* watch;
+    std::minstd_rand random { 1 };
+    std::uniform_real_distribution<float> position { 0.0f, 1.0f };
+};
+
+TEST_P(EveryEffect, StaysFiniteAndOffTheHeapWhateverMoves) {
+    for (double sampleRate : { 44100.0, 48000.0, 96000.0, 192000.0 }) {
+        RestlessSlot slot(GetParam(), sampleRate);
+        EXPECT_EQ(slot.play(10.0), 0) << sampleRate;
+        EXPECT_EQ(slot.allocations, 0) << sampleRate;
+    }
+}
+
+TEST_P(EveryEffect, ForgetsAForeignSampleThatIsNotFinite) {
+    RestlessSlot slot(GetParam(), 48000.0);
+    for (int i = 0; i < 40; ++i) {
+        slot.play(0.25, i % 2 == 0 ? nan : infinite);  // it may come back once more, out of a delay
+        EXPECT_EQ(slot.play(0.25), 0) << i;
     }
 }
 

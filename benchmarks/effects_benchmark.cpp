@@ -1,4 +1,5 @@
 // What each effect costs in its slot: one slice of 64 samples, which at 48 kHz lasts 1333 us.
+#include "engine/effects/effect_parameters.h"
 #include "tests/support/slot_player.h"
 
 #include <benchmark/benchmark.h>
@@ -14,6 +15,11 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
     const FlushToZero flushToZero;
     test::SlotPlayer player(type);
     const int onSwitch = player.find(Role::on), dryWet = player.find(Role::dryWet);
+    const auto parameters = findEffectType(type)->parameters;
+    for (int i = 0; i < player.size(); ++i)  // a control at 0 may switch half of the effect off
+        if (const auto& row = parameters[static_cast<std::size_t>(i)];
+            row.initial == 0.0f && row.look == effect_parameters::knob)
+            player.set(i, 0.5f);
     if (onSwitch >= 0) player.set(onSwitch, controls == Controls::off ? 0.0f : 1.0f);
     if (dryWet >= 0) player.set(dryWet, 0.7f);  // so that both the effect and the mix have work
     constexpr int ringMod = 7, modulation = 5;
@@ -29,8 +35,10 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
         position = position < 1.0f ? position + 0.001f : 0.0f;
         for (int i = 0; i < player.size() && controls >= Controls::moving; ++i) {
             if (i == onSwitch) continue;
-            if (controls == Controls::modulated) player.glide(i, position, 64);
-            else if (i == 0) player.set(i, position);  // one knob, under the mouse
+            if (controls == Controls::modulated)
+                player.glide(i, position, 64);
+            else if (i == 0)
+                player.set(i, position);  // one knob, under the mouse
         }
         float left[64], right[64];
         std::copy_n(input, 64, left);
@@ -42,13 +50,15 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
 }
 
 [[maybe_unused]] const bool registered = [] {
-    constexpr std::pair<const char*, Controls> cases[] = {
-        { "off", Controls::off }, { "at rest", Controls::atRest }, { "moving", Controls::moving }, { "modulated", Controls::modulated }
-    };
+    constexpr std::pair<const char*, Controls> cases[] = { { "off", Controls::off },
+                                                           { "at rest", Controls::atRest },
+                                                           { "moving", Controls::moving },
+                                                           { "modulated", Controls::modulated } };
     for (const EffectType& row : effectTypes())
         if (row.make != nullptr)
             for (const auto& [name, controls] : cases)
-                benchmark::RegisterBenchmark((std::string("Effect/") + row.name + "/" + name).c_str(), playSlice, row.type, controls);
+                benchmark::RegisterBenchmark((std::string("Effect/") + row.name + "/" + name).c_str(), playSlice,
+                                             row.type, controls);
     return true;
 }();
 

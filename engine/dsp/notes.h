@@ -1,0 +1,23 @@
+// What places far from each other must agree on: names and frequencies of notes, and the digits of short codes.
+#pragma once
+
+#include <array>
+#include <cmath>
+
+namespace tovex {
+
+/// From C upwards; raised notes are always sharps.
+inline constexpr std::array noteNames { "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
+
+/// Hz, by MIDI note. Counting from note 9, an A, gives exact values for every A.
+inline const std::array<double, 128> NOTE_TO_FREQ = [] {
+    std::array<double, 128> frequencies {};
+    for (std::size_t note = 0; note < frequencies.size(); ++note)
+        frequencies[note] = 13.75 * std::pow(2.0, (static_cast<double>(note) - 9.0) / 12.0);
+    return frequencies;
+}();
+
+/// Digits 0 to 61 of the numbers in the names of grid shapes.
+inline constexpr char charset_base62[] = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
+
+}  // namespace tovex
