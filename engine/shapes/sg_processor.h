@@ -149,8 +149,9 @@ public:
 
     // A fall of the input from one slice to the next would click: it is stretched over 64 samples, of any number of
     // slices.
+    static constexpr int rampSamples = 64;
     float ramp_height = 0.0f;
-    int ramp_done = 64;
+    int ramp_done = rampSamples;
     bool knows_next = true;  // false when entry n of the block is a guess, because live sound or chance decides it
 
     // Value operations.

@@ -176,7 +176,6 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
 /// A value that falls from one slice to the next would click. It glides down in 64 samples instead, however many slices
 /// these take. `expected` is the first value that the last slice foresaw.
 void SG_Processor::stretchFall(float expected, int n) noexcept {
-    constexpr int rampSamples = 64;
     constexpr float inaudible = 0.0001f;
     const auto remaining = [&](int sample) {
         return ramp_height * static_cast<float>(std::max(0, rampSamples - ramp_done - sample)) / rampSamples;

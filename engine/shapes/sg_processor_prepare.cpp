@@ -59,6 +59,11 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
                   movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
     }
     needs_process = isComputedAnyway || (settings.fx_active && changed);
+    if (!needs_process && out_per_sample == 1) {  // its effect has gone silent: a moving block would now repeat for ever
+        out[0] = value_follow;
+        out_per_sample = 0;
+        ramp_done = rampSamples;
+    }
     return needs_process;
 }
 

@@ -1,0 +1,88 @@
+// How a control's movement reaches the sound.
+#include "tests/support/modulation_rig.h"
+
+#include <gtest/gtest.h>
+
+namespace tovex {
+namespace {
+
+/// A knob, a generator that follows it, and the parameter which that one moves.
+struct Follow {
+    ModulationRig rig;
+    SG &knob = rig.add(2, 0), &follower = rig.add(3, 0);
+    Follow() {
+        ModulationRig::feed(follower, knob);
+        rig.addParameter(&follower);
+    }
+    std::vector<float> turn(float value, int samples) {
+        std::vector<float> values;
+        rig.turn(knob, value);
+        rig.play(samples, 64, [&](const ModulationRig::Slice& slice) {
+            for (int i = 0; i < slice.n; ++i) values.push_back(rig.root(0).at(i));
+        });
+        return values;
+    }
+};
+
+TEST(FollowInput, TakesTheTimeThatItsSlotsAskFor) {
+    struct Case { float up, down; double sampleRate; };
+    constexpr Case cases[] = { { 0.5f, 0.25f, 48000.0 }, { 0.25f, 0.5f, 96000.0 }, { 0.6f, 0.0f, 44100.0 } };
+    Follow follow;
+    follow.rig.build();
+    for (const Case& c : cases) {  // one tree for all: the rate of a running plug-in changes too
+        ModulationRig::setSlot(follow.follower, InputSlot::up, c.up);
+        ModulationRig::setSlot(follow.follower, InputSlot::down, c.down);
+        follow.rig.sampleRate = c.sampleRate;
+        follow.turn(0.0f, 500000);
+        const auto samplesOf = [&](float slot) { return 8.0 * std::pow(slot, 4.0) * c.sampleRate; };
+        const auto rise = follow.turn(1.0f, 200000), fall = follow.turn(0.0f, 200000);
+        const auto full = std::find(rise.begin(), rise.end(), 1.0f) - rise.begin();
+        const auto empty = std::find(fall.begin(), fall.end(), 0.0f) - fall.begin();
+        EXPECT_NEAR(static_cast<double>(full), samplesOf(c.up), 0.01 * samplesOf(c.up)) << c.up << " at " << c.sampleRate;
+        EXPECT_NEAR(static_cast<double>(empty), std::max(64.0, samplesOf(c.down)), 0.01 * samplesOf(c.down) + 1.0) << c.down;
+    }
+}
+
+TEST(FollowInput, EasesFallsButNotRisesAndSwitches) {
+    Follow follow;
+    follow.rig.build();
+    follow.turn(0.1f, 6400);
+    EXPECT_EQ(follow.turn(0.9f, 6400)[0], 0.9f);
+    const auto fall = follow.turn(0.1f, 6400);
+    for (int i = 0; i < 80; ++i)
+        ASSERT_NEAR(fall[static_cast<std::size_t>(i)], 0.1f + 0.8f * std::max(0.0f, 1.0f - static_cast<float>(i) / 64.0f), 1e-6f) << i;
+
+    for (SG* each : { &follow.knob, &follow.follower, follow.rig.parameters[0].get() }) each->settings.SG_GUI_SHOWS_AS = 3;
+    follow.turn(1.0f, 6400);
+    EXPECT_EQ(follow.turn(0.0f, 6400)[0], 0.0f);
+}
+
+/// Inertia lets a value swing around its goal. It must end there, else a tiny buzz stays in the sound.
+TEST(FollowInput, SwingsComeToRest) {
+    for (float inertia : { 0.1f, 0.2f, 0.35f, 0.5f })
+        for (float speed : { 0.0f, 0.35f }) {
+            Follow follow;
+            for (int slot : { InputSlot::up, InputSlot::down }) ModulationRig::setSlot(follow.follower, slot, speed);
+            ModulationRig::setSlot(follow.follower, InputSlot::inertia, inertia);
+            follow.rig.build();
+            follow.turn(0.2f, 480000);
+            const auto swing = follow.turn(0.8f, 480000);
+            EXPECT_GT(*std::max_element(swing.begin(), swing.end()), 0.8f) << inertia << ", " << speed;
+            EXPECT_EQ(*std::min_element(swing.end() - 48000, swing.end()), 0.8f) << inertia << ", " << speed;
+            EXPECT_EQ(*std::max_element(swing.end() - 48000, swing.end()), 0.8f) << inertia << ", " << speed;
+        }
+}
+
+TEST(FollowInput, ParametersOfASilentEffectStandStill) {
+    Follow follow;
+    follow.rig.build();
+    follow.turn(0.9f, 6400);
+    follow.turn(0.1f, 64);  // the fall is under way
+    follow.rig.activeEffects = { false };
+    follow.rig.tree->prepare({ .sample_rate = 48000.0, .active_effects = &follow.rig.activeEffects });
+    follow.rig.runSlice(64);
+    for (int i = 0; i < 64; ++i) ASSERT_EQ(follow.rig.root(0).at(i), follow.rig.root(0).at(0)) << i;
+}
+
+}  // namespace
+}  // namespace tovex
