@@ -157,8 +157,7 @@ constexpr Unit units[] = {
     /*  5*/ { "Rate Sync", 10, Choices{ rateModes } },
     /*  6*/ { "Other Proc", 48, Choices{ processModes } },
     /*  7*/ { "Generic Percent (0% to 100%)", 0, Number{ [](float x) { return x * 100.0f; }, 1, " %" } },
-
-                   /*  8*/ { "Generic Percent Bi (-100% to 100%)", 0, Number{ [](float x) { return x * 200.0f - 100.0f; }, 1, " %" } },
+    /*  8*/ { "Generic Percent Bi (-100% to 100%)", 0, Number{ [](float x) { return x * 200.0f - 100.0f; }, 1, " %" } },
     /*  9*/ { "Generic Percent Bi (-50% to 50%)", 0, Number{ [](float x) { return x * 100.0f - 50.0f; }, 1, " %" } },
     /* 10*/ { "Generic Pan", 0, Formatter{ UNIT_getString_Pan } },
     /* 11*/ { "Generic On/Off", 2, Formatter{ offOrOn } },

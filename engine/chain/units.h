@@ -1,11 +1,11 @@
-// What a musician reads beside a knob and in the host's automation lane: every parameter carries a unit id, and the unit
-// turns the parameter's position 0..1 into text.
+// What a musician reads beside a knob and in the host's automation lane: every parameter carries a unit id, and the
+// unit turns the parameter's position 0..1 into text.
 //
-// Ids 0..126 are the system's own units. Ids from 10000 name a parameter of an effect module, whose own descriptor writes
-// the text: 10000 + (effect type - 60) * 100 + parameter. Any other id has no text.
+// Ids 0..126 are the system's own units. Ids from 10000 name a parameter of an effect module, whose own descriptor
+// writes the text: 10000 + (effect type - 60) * 100 + parameter. Any other id has no text.
 //
-// All functions append to the string they get, hold no state, and may be called on any thread, the audio thread included.
-// No position, NaN and infinity included, and no id does any harm.
+// All functions append to the string they get, hold no state, and may be called on any thread, the audio thread
+// included. No position, NaN and infinity included, and no id does any harm.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -33,13 +33,13 @@ int UNIT_get_host_choices(int unit) noexcept;
 /// Unit 51 numbers the buttons of a selector, so its count of choices follows from how the selector is drawn.
 constexpr int hostChoicesFollowButtons = -1;
 
-/// For host parameters that run from 0 to 100: entry k writes the long form of unit k. The length the host asks for isn't
-/// used, hosts cut texts themselves.
+/// For host parameters that run from 0 to 100: entry k writes the long form of unit k. The length the host asks for
+/// isn't used, hosts cut texts themselves.
 extern const std::array<std::function<juce::String(float percent, int maximumLength)>, ownUnitCount> valueToKELO_UNIT;
 
-/// The name or a value's text of an effect module's parameter, written by the module's own descriptor. With `nameOut` the
-/// name is written and no value text. Both buffers hold 512 bytes. Returns the module's number of parameters, or -1 (and
-/// writes nothing) when the effect type has no module or the module no such parameter.
+/// The name or a value's text of an effect module's parameter, written by the module's own descriptor. With `nameOut`
+/// the name is written and no value text. Both buffers hold 512 bytes. Returns the module's number of parameters, or -1
+/// (and writes nothing) when the effect type has no module or the module no such parameter.
 int UNIT_get_QV_String_from_Norm(int type, int index, float x, char* nameOut, char* textOut);
 
 /// "C3" for note 60. The names of notes 0..127 also bind presets to keys by their file names.

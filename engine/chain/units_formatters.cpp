@@ -77,11 +77,11 @@ void UNIT_getString_KELO_UNIT_QV_SF_GAIN(juce::String& out, float x) {
     Label().fixed(levelDb, 1).text(" dB").appendTo(out);
 }
 void UNIT_getString_STABLE_FILTER_FREQ(juce::String& out, float x) {
-    const double frequencyHz = 20.0 * std::exp2(10.0 * double { clamp01(x) });
+    const double frequencyHz = 20.0 * std::exp2(10.0 * double{ clamp01(x) });
     Label().fixed(static_cast<float>(frequencyHz), 1).text("Hz").appendTo(out);
 }
 void UNIT_getString_MOOGFILTER_FREQ(juce::String& out, float x) {
-    const double square = double { x } * double { x };
+    const double square = double{ x } * double{ x };
     Label().fixed(static_cast<float>(20.0 + 9980.0 * (square * square)), 1).text("Hz").appendTo(out);
 }
 
@@ -101,9 +101,24 @@ void UNIT_getString_VOCAL_FREEZE_MODE(juce::String& out, float x) {
     appendOption(out, x, { "LP4", "LP2", "BP4", "BP2", "HP4", "HP2", "N4", "N2", "N2X", "PEAK" });
 }
 void UNIT_getString_KELO_UNIT_KELO_FILTER_TYPE(juce::String& out, float x) {
-    appendOption(out, x, {
-        "LPF", "BPF", "HPF", "LP4", "LP2", "BP4", "BP2", "HP4", "HP2", "N4", "N2", "N2X", "PEAK", "VW1", "VW2",
-    });
+    appendOption(out, x,
+                 {
+                     "LPF",
+                     "BPF",
+                     "HPF",
+                     "LP4",
+                     "LP2",
+                     "BP4",
+                     "BP2",
+                     "HP4",
+                     "HP2",
+                     "N4",
+                     "N2",
+                     "N2X",
+                     "PEAK",
+                     "VW1",
+                     "VW2",
+                 });
 }
 void UNIT_getString_KELO_UNIT_KELO_FILTER_TYPE_s(juce::String& out, float x) {
     appendOption(out, x, { "L", "B", "H", "L4", "L2", "B4", "B2", "H4", "H2", "N4", "N2", "NX", "PK", "V1", "V2" });
@@ -118,32 +133,68 @@ void UNIT_getString_KELO_UNIT_QV_SF_SYNTH_MODE(juce::String& out, float x) {
     appendOption(out, x, { "OFF", "1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11", "12", "13", "14", "15" });
 }
 void UNIT_getString_KELO_UNIT_KELO_SEED_FX_TYPE(juce::String& out, float x) {
-    appendOption(out, x, {
-        "DIODE", "APF", "PWM", "SIMPLE", "TONE", "EXTREME", "SPEAKER", "MATH", "BIT RED", "SAMPLERATE", "SQUEEZER",
-        "LPF", "BPF", "HPF", "MG LP4", "MG LP2", "MG BP4", "MG BP2", "MG HP4", "MG HP2", "MG N4", "MG N2", "MG N2X",
-        "MG PEAK", "VOWEL", "WAH Q", "WAH MODEL", "TREMOLO", "FAST EQ", "FLANGER", "FLANGER 2", "PHASER", "PHASER 2",
-        "RING MOD", "FREQ SHIFT", "PITCHSHIFT", "RESONATOR", "OSCILLATOR", "VUVERA", "REVERB", "ZIRODOVI",
-        "FILTERVERB", "PLATITUDE", "DELAY SYNC", "DELAY EQ", "LEVEL", "PAN", "COMP", "TREM", "TREM H", "SPACIAL",
-        "FREEZE 1", "FREEZE 2",
-    });
+    appendOption(
+        out, x,
+        {
+            "DIODE",    "APF",        "PWM",        "SIMPLE",     "TONE",      "EXTREME",    "SPEAKER",   "MATH",
+            "BIT RED",  "SAMPLERATE", "SQUEEZER",   "LPF",        "BPF",       "HPF",        "MG LP4",    "MG LP2",
+            "MG BP4",   "MG BP2",     "MG HP4",     "MG HP2",     "MG N4",     "MG N2",      "MG N2X",    "MG PEAK",
+            "VOWEL",    "WAH Q",      "WAH MODEL",  "TREMOLO",    "FAST EQ",   "FLANGER",    "FLANGER 2", "PHASER",
+            "PHASER 2", "RING MOD",   "FREQ SHIFT", "PITCHSHIFT", "RESONATOR", "OSCILLATOR", "VUVERA",    "REVERB",
+            "ZIRODOVI", "FILTERVERB", "PLATITUDE",  "DELAY SYNC", "DELAY EQ",  "LEVEL",      "PAN",       "COMP",
+            "TREM",     "TREM H",     "SPACIAL",    "FREEZE 1",   "FREEZE 2",
+        });
 }
 void UNIT_getString_KELO_UNIT_KELO_SEED_VC_OSC2_TYPE(juce::String& out, float x) {
     appendOption(out, x, { "SIN 1", "SAW 1", "SQU 1", "TRI 1", "PLS 1", "OTH 1" });
 }
 void UNIT_getString_KELO_UNIT_KELO_SEED_VC_O_WS_TYPE(juce::String& out, float x) {
-    appendOption(out, x, {
-        "PWM", "PWM 5", "PWM I", "PWM I5", "MIR Q", "MIR Q5", "MIR", "MIR 5", "REP", "REP 5", "BIT", "LOFI", "SQR",
-        "SQR UP", "SQR DW", "CLIP", "CLIP UP", "CLIP DW",
-    });
+    appendOption(out, x,
+                 {
+                     "PWM",
+                     "PWM 5",
+                     "PWM I",
+                     "PWM I5",
+                     "MIR Q",
+                     "MIR Q5",
+                     "MIR",
+                     "MIR 5",
+                     "REP",
+                     "REP 5",
+                     "BIT",
+                     "LOFI",
+                     "SQR",
+                     "SQR UP",
+                     "SQR DW",
+                     "CLIP",
+                     "CLIP UP",
+                     "CLIP DW",
+                 });
 }
 void UNIT_getString_KELO_UNIT_MIDI_FX_COLOR(juce::String& out, float x) {
     appendOption(out, x, { "LIGHT", "BLUE", "GREEN", "RED", "ORAN", "VIOLET", "CYAN", "DARK" });
 }
 void UNIT_getString_16TH_OFFSET(juce::String& out, float x) {
-    appendOption(out, x, {
-        "-8 16th", "-7 16th", "-6 16th", "-5 16th", "-4 16th", "-3 16th", "-2 16th", "-1 16th", "NO SHIFT", "+1 16th",
-        "+2 16th", "+3 16th", "+4 16th", "+5 16th", "+6 16th", "+7 16th", "+8 16th",
-    });
+    appendOption(out, x,
+                 {
+                     "-8 16th",
+                     "-7 16th",
+                     "-6 16th",
+                     "-5 16th",
+                     "-4 16th",
+                     "-3 16th",
+                     "-2 16th",
+                     "-1 16th",
+                     "NO SHIFT",
+                     "+1 16th",
+                     "+2 16th",
+                     "+3 16th",
+                     "+4 16th",
+                     "+5 16th",
+                     "+6 16th",
+                     "+7 16th",
+                     "+8 16th",
+                 });
 }
 void UNIT_getString_RINGMOD_OSYNC_DIV(juce::String& out, float x) {
     appendOption(out, x, { "N 1", "N 2", "N 3", "N 4", "N 5", "N 6", "N 7", "N 8" });
@@ -155,11 +206,13 @@ void UNIT_getString_PAN_LAW(juce::String& out, float x) {
     appendOption(out, x, { "3dB", "4.5dB", "POWER", "LINEAR" });
 }
 void UNIT_getString_RATE_BAR_X_16(juce::String& out, float x) {
-    appendOption(out, x, {
-        "64 Bars", "48 Bars", "40 Bars", "32 Bars", "37 Bars", "24 Bars", "20 Bars", "16 Bars", "12 Bars", "10 Bars",
-        "8 Bars", "5 Bars", "4 Bars", "3.5 Bars", "3 Bars", "2.5 Bars", "2 Bars", "1.84 Bar", "1.75 Bar", "1.66 Bar",
-        "1.5 Bar", "1.37 Bar", "1.25 Bar", "1.12 Bar", "1 Bar",
-    });
+    appendOption(
+        out, x,
+        {
+            "64 Bars",  "48 Bars",  "40 Bars", "32 Bars",  "37 Bars",  "24 Bars",  "20 Bars",  "16 Bars", "12 Bars",
+            "10 Bars",  "8 Bars",   "5 Bars",  "4 Bars",   "3.5 Bars", "3 Bars",   "2.5 Bars", "2 Bars",  "1.84 Bar",
+            "1.75 Bar", "1.66 Bar", "1.5 Bar", "1.37 Bar", "1.25 Bar", "1.12 Bar", "1 Bar",
+        });
 }
 void UNIT_getString_LOOP_DELAY_MODE(juce::String& out, float x) {
     appendOption(out, x, { "OFF", "PRE", "POST", "LOOP" });

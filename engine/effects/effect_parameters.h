@@ -1,5 +1,5 @@
-// The controls of every effect, in the order in which effects read them and structures store them: an index never changes
-// its meaning. Values run 0..1.
+// The controls of every effect, in the order in which effects read them and structures store them: an index never
+// changes its meaning. Values run 0..1.
 #pragma once
 
 #include "engine/effects/effect_types.h"

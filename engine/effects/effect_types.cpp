@@ -16,7 +16,7 @@ using enum KnobLayout;
 using enum Activity;
 
 // Eight groups of two pairs, with the modulators at the end.
-constexpr float zudeGroups[] = { 0.0f, 2.0f,  0.3f,  4.0f,  2.3f,  6.0f,  4.3f,  8.0f,  6.3f,  10.0f, 8.3f,
+constexpr float zudeGroups[] = { 0.0f,  2.0f,  0.3f,  4.0f,  2.3f,  6.0f,  4.3f,  8.0f,  6.3f,  10.0f, 8.3f,
                                  12.0f, 10.3f, 14.0f, 12.3f, 16.0f, 14.3f, 17.0f, 17.0f, 19.0f, 19.0f };
 
 // clang-format off
@@ -81,8 +81,8 @@ constexpr int firstReserved = 21, firstModule = 60;
 constexpr EffectParameter noControls[] = { { "NA", knob, 0, 0.0f } };
 constexpr EffectType reserved = { firstReserved, "--", noControls, compact, 10, nullptr, always };
 
-/// Sets a control's place in the panel, as fractions of it. The panel is 10.9 times as wide as high, and controls in two or
-/// four rows are square: 0.5 / 10.9 or 0.29 / 10.9 wide.
+/// Sets a control's place in the panel, as fractions of it. The panel is 10.9 times as wide as high, and controls in
+/// two or four rows are square: 0.5 / 10.9 or 0.29 / 10.9 wide.
 void place(SG_Settings& settings, const EffectType& type, int index) noexcept {
     const Role role = type.parameters[static_cast<std::size_t>(index)].role;
     const float column = 0.82728f / type.columns;
@@ -146,7 +146,8 @@ void describeParameter(SG_Settings& settings, int type, int index) noexcept {
     settings.fx_active_hold = parameter.role == Role::on;
     settings.SG_IS_FX_DRYWET = parameter.role == Role::dryWet;
     settings.SG_GUI_POS_DEFAULT = parameter.initial;
-    settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT = parameter.initial;
+    settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT =
+        parameter.initial;
     settings.value_updated = false;
     place(settings, *row, index);
 }
