@@ -1,17 +1,13 @@
 #include "plugin/engine_gate.h"
 
-#include <chrono>
-#include <thread>
-
 namespace tovex {
 namespace {
 
-using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr auto pollInterval = 50us;      // far below a block of 64 samples
-constexpr auto stoppedAfter = 50ms;      // no block for so long: the host has stopped calling
-constexpr auto patience = 1s;            // a machine so busy that its blocks leave no gap: one block gives way
+constexpr auto pollInterval = 50us;  // far below a block of 64 samples
+constexpr auto stoppedAfter = 50ms;  // no block for so long: the host has stopped calling
+constexpr auto patience = 1s;        // a machine so busy that its blocks leave no gap: one block gives way
 
 }  // namespace
 
@@ -25,16 +21,12 @@ bool EngineGate::tryEnter() noexcept {
 }
 
 void EngineGate::enterPatiently() noexcept {
-    while (isAwaited.load(std::memory_order_relaxed) || !take(State::block)) {
-        isHeld.store(true, std::memory_order_relaxed);
-        std::this_thread::yield();
-    }
-    isHeld.store(false, std::memory_order_relaxed);
+    waitOutsideWhile([this] { return isAwaited.load(std::memory_order_relaxed) || !take(State::block); });
 }
 
 void EngineGate::leave() noexcept {
     state.store(State::open, std::memory_order_release);
-    finishedBlocks.fetch_add(1, std::memory_order_release);
+    lastBlockEnd.store(Clock::now(), std::memory_order_relaxed);
 }
 
 // Enters right behind the end of a block, where the longest gap lies. A visitor who came at a random moment would meet the
@@ -42,17 +34,12 @@ void EngineGate::leave() noexcept {
 void EngineGate::admit() {
     isAwaited.store(true, std::memory_order_relaxed);
     const auto arrival = Clock::now();
-    auto seen = finishedBlocks.load(std::memory_order_acquire);
-    auto lastBlock = arrival;
-    for (;;) {
-        const auto now = Clock::now();
-        const auto finished = finishedBlocks.load(std::memory_order_acquire);
-        const bool blockJustEnded = finished != seen;
-        if (blockJustEnded) lastBlock = now;
-        seen = finished;
+    for (auto lastLook = arrival - pollInterval;;) {
+        const auto now = Clock::now(), blockEnd = lastBlockEnd.load(std::memory_order_relaxed);
         if (now - arrival > patience) isReserved.store(true, std::memory_order_relaxed);
-        const bool isGap = blockJustEnded || isHeld.load(std::memory_order_relaxed) || now - lastBlock > stoppedAfter;
+        const bool isGap = blockEnd > lastLook || now - blockEnd > stoppedAfter || isHeld.load(std::memory_order_relaxed);
         if ((isGap || isReserved.load(std::memory_order_relaxed)) && take(State::visit)) break;
+        lastLook = now;
         std::this_thread::sleep_for(pollInterval);
     }
     isReserved.store(false, std::memory_order_relaxed);

@@ -3,8 +3,9 @@
 #pragma once
 
 #include <atomic>
-#include <cstdint>
+#include <chrono>
 #include <mutex>
+#include <thread>
 
 namespace tovex {
 
@@ -16,6 +17,13 @@ public:
     void enterPatiently() noexcept;
     /// [audio]
     void leave() noexcept;
+    /// [audio, offline render] Lets visitors in as long as the next block needs their work.
+    template <typename Condition>
+    void waitOutsideWhile(Condition isNeeded) noexcept {
+        isHeld.store(true, std::memory_order_relaxed);
+        while (isNeeded()) std::this_thread::yield();
+        isHeld.store(false, std::memory_order_relaxed);
+    }
 
     /// [any other thread] Lives while its thread is inside. Keep it for microseconds, never call the host or JUCE's listeners
     /// meanwhile, and never open a second one on the same thread.
@@ -32,17 +40,18 @@ public:
     };
 
 private:
+    using Clock = std::chrono::steady_clock;
     enum class State { open, block, visit };
 
     void admit();
     bool take(State newState) noexcept;
 
     std::atomic<State> state { State::open };
-    std::atomic<std::uint64_t> finishedBlocks { 0 };
-    std::atomic<bool> isAwaited { false };  // a visitor stands at the door
+    std::atomic<Clock::time_point> lastBlockEnd { Clock::time_point() };
+    std::atomic<bool> isAwaited { false };   // a visitor stands at the door
     std::atomic<bool> isReserved { false };  // and has stood there too long
     std::atomic<bool> isHeld { false };      // an offline render waits for the visitor
-    std::mutex visitors;                    // one at a time; the audio thread never touches it
+    std::mutex visitors;                     // one at a time; the audio thread never touches it
 };
 
 }  // namespace tovex

@@ -9,8 +9,25 @@
 #include <cmath>
 #include <new>
 
+#ifdef _WIN32
+#include <cstdlib>
+#else
+#include <sys/mman.h>
+#endif
+
 namespace tovex {
 namespace {
+
+/// Empty when there is no memory.
+SystemPages takePages(std::size_t bytes) {
+#ifdef _WIN32
+    void* const memory = std::calloc(bytes, 1);
+#else
+    void* memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (memory == MAP_FAILED) memory = nullptr;
+#endif
+    return SystemPages(static_cast<float*>(memory), ReturnPages{ bytes });
+}
 
 constexpr double longestSeconds = 60.0;
 constexpr std::int64_t shortestSamples = 100;  // whatever is shorter was a slip of the finger
@@ -42,11 +59,17 @@ void save(const Take& take) {
 
 }  // namespace
 
+void ReturnPages::operator()(float* samples) const noexcept {
+#ifdef _WIN32
+    std::free(samples);
+#else
+    munmap(samples, bytes);
+#endif
+}
+
 Take::Take(double newSampleRate) : sampleRate(newSampleRate) {
     const auto samples = static_cast<std::int64_t>(longestSeconds * newSampleRate);
-    const auto allocate = [&] { return static_cast<float*>(std::calloc(static_cast<size_t>(samples), sizeof(float))); };
-    left.reset(allocate());
-    right.reset(allocate());
+    for (SystemPages* const side : { &left, &right }) *side = takePages(static_cast<std::size_t>(samples) * sizeof(float));
     if (left != nullptr && right != nullptr) capacity = samples;
 }
 

@@ -7,21 +7,25 @@
 #include <juce_core/juce_core.h>
 
 #include <atomic>
-#include <cstdlib>
+#include <cstddef>
 #include <memory>
 
 namespace tovex {
 
-/// Memory for one recording. It comes zeroed from the system, page by page as it is first written, so that a recorder
-/// that is never used costs nothing.
+/// Memory straight from the system: zeroed, and page by page only as it is first written, so that a recorder that is never
+/// used costs nothing. The heap would hand out used memory again, and would have to clear all of it.
+struct ReturnPages {
+    std::size_t bytes = 0;
+    void operator()(float* samples) const noexcept;
+};
+using SystemPages = std::unique_ptr<float[], ReturnPages>;
+
+/// One recording.
 struct Take {
     Take() = default;
     explicit Take(double newSampleRate);
 
-    struct Free {
-        void operator()(float* samples) const noexcept { std::free(samples); }
-    };
-    std::unique_ptr<float[], Free> left, right;
+    SystemPages left, right;
     std::int64_t capacity = 0;  // samples, 0 when there was no memory
     double sampleRate = 0.0;
     std::int64_t length = 0;  // samples from the start of the bar
