@@ -3,6 +3,7 @@
 
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/effects/engine_fx.h"
+#include "tests/support/temporary_home.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 

@@ -3,6 +3,7 @@
 
 #include "engine/dsp/paths.h"
 #include "plugin/plugin_processor.h"
+#include "tests/support/temporary_home.h"
 #include "tools/host/render.h"
 #include "tools/host/test_sounds.h"
 
