@@ -91,9 +91,13 @@ struct Probe final : EffectObject {
     void Clear_Buffers() noexcept override {}
     void reinitialise() noexcept override { state = 0.0f; }
     bool is_active() const noexcept override { return true; }
-    void process(SliceAudio& audio, const SlotInputs&) noexcept override {
+    void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         for (int i = 0; i < audio.n; ++i) audio.left[i] = state = audio.left[i] + 0.5f * state;
+        source = inputs.source_sg(0);
+        lastValue = inputs.pair(0).at(audio.n - 1);
     }
+    SG* source = nullptr;
+    float lastValue = 0.0f;
     double sampleRate = 0.0;
     float state = 0.0f;
 };
@@ -109,6 +113,34 @@ TEST(EffectSlot, SurvivesOneBadSample) {
         left[0] = 1.0f;
         player.process(left, right, 2);
         EXPECT_EQ(left[1], 0.5f);  // the loop works again, from silence
+    }
+}
+
+TEST(EffectSlot, HandsOnWhatMovesItsParameters) {
+    std::vector<std::unique_ptr<SG>> modulators;
+    modulators.push_back(std::make_unique<SG>());  // at level 0, index 0
+    Engine_FX slot(nullptr, 48000.0, 512, false);
+    slot.params[0]->settings.CONNECTED_TO_PARENT_LV = slot.params[0]->settings.CONNECTED_TO_PARENT_SG = 0;
+    slot.prepareToPlay(48000.0, 64, 512);
+    auto owner = std::make_unique<Probe>();
+    Probe& probe = *owner;
+    slot.effect = std::move(owner);
+
+    fast_Bezier curves;
+    ModulationTree tree(&curves);
+    slot.SG_Process_Construct_LEVEL_FX(tree);
+    constexpr std::array<int, 512> levelColours {};
+    tree.link(modulators, levelColours, { -1, -1, 0, -1 });
+
+    float left[8] = {}, right[8] = {};
+    SliceAudio audio { .left = left, .right = right, .n = 8 };
+    SgBlock& block = *slot.processors[0];
+    for (int i = 0; i <= 8; ++i) block.out[i] = 0.125f * static_cast<float>(i);
+    for (int perSample : { 1, 0 }) {
+        block.out_per_sample = perSample;
+        slot.process(audio);
+        EXPECT_EQ(probe.source, modulators[0].get());
+        EXPECT_EQ(probe.lastValue, perSample == 1 ? 0.875f : 0.0f);
     }
 }
 
