@@ -7,7 +7,7 @@ namespace {
 
 enum FastCase { unclassified = -1, general, rising, falling, halfRamp, zero, one, half, line, twoLines, step };
 
-// A steeper line loses its last digits in slope * x + offset. The look-up measures from the segment's start and keeps them.
+// Steeper lines lose digits in slope * x + offset. The look-up measures from the segment's start and keeps them.
 constexpr float narrowest = 0.01f;
 
 bool isStraightLine(const KELO_SHAPE_SEGMENT_Store& segment, float tolerance) {
@@ -27,11 +27,11 @@ int classifyLine(const KELO_SHAPE_SEGMENT_Store& s, SG_Settings& settings) {
     return line;
 }
 
-int classifyTwoLines(const KELO_SHAPE_SEGMENT_Store& first, const KELO_SHAPE_SEGMENT_Store& second, SG_Settings& settings) {
+int classifyTwoLines(const KELO_SHAPE_SEGMENT_Store& first, const KELO_SHAPE_SEGMENT_Store& second,
+                     SG_Settings& settings) {
     const float split = first.x2;
-    if (!isStraightLine(first, 0.0f) || !isStraightLine(second, 0.0f) || split < narrowest || 1.0f - split < narrowest ||
-        second.x1 >= 1.0f)
-        return general;
+    if (!isStraightLine(first, 0.0f) || !isStraightLine(second, 0.0f) || second.x1 >= 1.0f) return general;
+    if (split < narrowest || 1.0f - split < narrowest) return general;
     settings.fast_split = split;
     settings.fast_a = (first.y2 - first.y1) / split;
     settings.fast_b = first.y1;
@@ -52,7 +52,8 @@ int classifyStep(const KELO_SHAPE_SEGMENT_Store& low, const KELO_SHAPE_SEGMENT_S
 
 int classify(const std::vector<KELO_SHAPE_Store>& shapes, SG_Settings& settings) {
     constexpr int plainKnobs = 3;  // the higher kinds of display show a curve, which the player redraws
-    if ((settings.SG_IS_MASTER || settings.SG_IS_CONNECTED_TO_MASTER) && settings.SG_GUI_SHOWS_AS > plainKnobs) return general;
+    const bool facesPlayer = settings.SG_IS_MASTER || settings.SG_IS_CONNECTED_TO_MASTER;
+    if (facesPlayer && settings.SG_GUI_SHOWS_AS > plainKnobs) return general;
     if (shapes.size() != 1 || shapes[0].start != 0.0f || shapes[0].speed != 1.0f) return general;
     const auto& segments = shapes[0].segments;
     switch (segments.size()) {
@@ -83,7 +84,8 @@ CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexce
 }
 
 void CurveReader::useFastCase(int fastCase, const SG_Settings& settings) noexcept {
-    constexpr Line fixedLines[] = { {}, { 1.0f, 0.0f }, { -1.0f, 1.0f }, { 0.5f, 0.0f }, { 0.0f, 0.0f }, { 0.0f, 1.0f }, { 0.0f, 0.5f } };
+    constexpr Line fixedLines[] = { {},             { 1.0f, 0.0f }, { -1.0f, 1.0f }, { 0.5f, 0.0f },
+                                    { 0.0f, 0.0f }, { 0.0f, 1.0f }, { 0.0f, 0.5f } };
     isStraight = true;
     if (fastCase < line) {
         after = fixedLines[fastCase];

@@ -11,8 +11,8 @@ namespace tovex {
 /// Reads the curve of one generator during one slice. Make it after Update_SG_LFO_SHAPE_MORPHED. [audio]
 class CurveReader {
 public:
-    /// What `at` is given: the position of a control, which the shape's start and speed shift and repeat, or the phase of
-    /// an LFO, which already contains both.
+    /// What `at` is given: the position of a control, which the shape's start and speed shift and repeat, or the phase
+    /// of an LFO, which already contains both.
     enum class Input { position, phase };
 
     CurveReader(SG& generator, fast_Bezier* curves, Input input) noexcept;

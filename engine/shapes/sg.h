@@ -110,8 +110,7 @@ struct SG_Settings : SG_ID {
     bool resync = false;              // start the cycle again
 
     // The value operations that hold or wander.
-    float hold_value = 1.0f, hold_next = 1.0f;
-    int hold_countdown = -1;  // samples
+    float hold_value = 1.0f;
     float walk_value = 0.0f, walk_period = 0.0f, walk_amp = 1.0f, walk_counter = 0.0f, walk_offset = 0.0f;
     bool walk_playing = false;
     std::int64_t walk_ppq = 0, walk_other = 0, walk_seed = -1;

@@ -35,8 +35,8 @@ float followSpeedSlot(SG_Processor& node, int slot, float& step) noexcept {
     return seconds;
 }
 
-/// A slow rise makes the effect late. The LFO behind it runs ahead by as much, up to 50 ms; beyond that the rise is meant
-/// to be heard, and the lead shrinks again.
+/// A slow rise makes the effect late. The LFO behind it runs ahead by as much, up to 50 ms; beyond that the rise is
+/// meant to be heard, and the lead shrinks again.
 void askForLead(const SG_Processor& node, SG_Processor& input, float riseSeconds) noexcept {
     constexpr int shownAsCurve = 5;
     if (input.sg == nullptr || riseSeconds < 0.0f) return;
@@ -62,8 +62,8 @@ private:
         const float damping = std::min(1.0f, std::sqrt(std::abs(position - target)) * 0.0001f + 0.9999f);
         const bool wasBelow = position < target;
         position = clamp01(position + velocity);
-        // The pull doesn't weaken near the target, so the last swings would never end, but buzz. Those that take less than
-        // 32 samples are cut off where they cross the target.
+        // The pull doesn't weaken near the target, so the last swings would never end, but buzz. Those that take less
+        // than 32 samples are cut off where they cross the target.
         const float fastestEnd = 8.0f * inertia * std::max(rise, fall);
         if (wasBelow != (position < target) && std::abs(velocity) <= fastestEnd) {
             position = target;
@@ -108,7 +108,8 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     const CurveReader curve(*sg, bezier, CurveReader::Input::position);
     const float expected = smoothed;
 
-    const float knob = clamp01(settings.SG_GUI_POS_CURRENT_IN);  // may have moved while the effect slept and value_in stood
+    // Not value_in, which stood still while the effect slept.
+    const float knob = clamp01(settings.SG_GUI_POS_CURRENT_IN);
     const float* positions = &knob;
     int perSample = 0;
     float translated[65];
@@ -119,8 +120,10 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
         // A rate that was set under another sync type keeps its period.
         const int from = settings.SG_SYNC_PARENT, to = settings.SG_SYNC;
         if (settings.ID_LV >= 0 && from > 0 && to > 0 && from != to) {
-            for (int i = 0; i <= run.n * perSample; ++i)
-                translated[i] = clamp01(SYNC_Translate_Real_Second_to_01(SYNC_Translate_01_to_Real_Second(positions[i], from), to));
+            for (int i = 0; i <= run.n * perSample; ++i) {
+                const double seconds = SYNC_Translate_01_to_Real_Second(positions[i], from);
+                translated[i] = clamp01(SYNC_Translate_Real_Second_to_01(seconds, to));
+            }
             positions = translated;
         }
     }

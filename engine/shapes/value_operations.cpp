@@ -65,7 +65,7 @@ void computeLive(SG_Processor& node, int n, Formula valueAt) noexcept {
     node.knows_next = false;
 }
 
-// The three families. Their formulas take the node's own value a, the Other input b and the Mixer input m, or the sound.
+// The three families. Their formulas take the node's own value a, the Other input b and the Mixer input m, or sound.
 
 template <auto formula>
 void pointByPoint(SG_Processor& node, const SliceRun& run) noexcept {
@@ -127,7 +127,9 @@ void derive(SG_Processor& node, const SliceRun& run) noexcept {
     node.knows_next = a.knowsNext && b.knowsNext;
 }
 
-void playState(SG_Processor& node, const SliceRun& run) noexcept { setConstant(node, run.info->isPlaying ? 1.0f : 0.0f); }
+void playState(SG_Processor& node, const SliceRun& run) noexcept {
+    setConstant(node, run.info->isPlaying ? 1.0f : 0.0f);
+}
 
 /// An echo of the value. The Other input sets its time, up to two seconds; at 0 the line stands still.
 void delay(SG_Processor& node, const SliceRun& run) noexcept {
@@ -187,7 +189,8 @@ void holdOnTriggers(SG_Processor& node, const SliceRun& run) noexcept {
     const OwnSignal a(node);
     const Signal b(*other), u(*node.upstream);
     computeLive(node, run.n, [&](int i) {
-        const int rhythm = quantize_01(b.at(i), last + 1);  // none, twelve divisions of the LFO's cycle, its shape's segments
+        // None, twelve divisions of the LFO's cycle, or the segments of its shape.
+        const int rhythm = quantize_01(b.at(i), last + 1);
         if (rhythm == 0) return a.at(i);
         const int bit = rhythm == last ? 0x1 : 0x2 << rhythm;
         if ((run.triggers[i] & bit) != 0) node.held_sample = u.at(i);
@@ -209,7 +212,7 @@ void drawStretch(SG_Settings& s, juce::Random& random, float cycleSamples, bool 
     for (int attempt = 0; attempt <= tries; ++attempt) {
         length = static_cast<float>(random.nextInt(range)) / 16384.0f;
         height = static_cast<float>(random.nextInt(range)) / 16384.0f - 1.0f;
-        // The first stretch after a restart leads to a place that the seed alone decides, and from there on all is repeated.
+        // The first stretch after a restart leads to where the seed alone decides, and from there on all repeats.
         if (isFirst) height = 0.5f * (s.walk_value - height);
         if (std::abs(s.walk_value - 2.0f * height) <= 1.0f) break;
         if (attempt == tries) height = 0.0f;
@@ -220,8 +223,8 @@ void drawStretch(SG_Settings& s, juce::Random& random, float cycleSamples, bool 
     s.walk_counter = 0.0f;
 }
 
-/// A smooth random walk at the pace of the LFO. It begins anew where the song starts or loops, when its inputs change, and
-/// with the Mixer up on every beat. The beat is its seed, so a song sounds the same each time it is played.
+/// A smooth random walk at the pace of the LFO. It begins anew where the song starts or loops, when its inputs change,
+/// and with the Mixer up on every beat. The beat is its seed, so a song sounds the same each time it is played.
 void chaos(SG_Processor& node, const SliceRun& run) noexcept {
     SG_Settings& s = node.sg->settings;
     const TransportInfo& info = *run.info;
@@ -236,7 +239,8 @@ void chaos(SG_Processor& node, const SliceRun& run) noexcept {
     if (!info.isPlaying) return setConstant(node, 0.0f);
 
     constexpr float none = 0.0f;
-    const Signal variations = slotSignal(node, InputSlot::other, none), mixer = slotSignal(node, InputSlot::mixer, none);
+    const Signal variations = slotSignal(node, InputSlot::other, none);
+    const Signal mixer = slotSignal(node, InputSlot::mixer, none);
     const double samplesPerBeat = node.sample_rate * 60.0 / info.bpm;
     const float cycleSamples = static_cast<float>(std::floor(1.0 / s.lfo_step + 0.5));
     juce::Random random(node.ppq_anchor >= 0 ? node.ppq_anchor : beatAt(info.ppq));
@@ -269,50 +273,50 @@ using Operation = void (*)(SG_Processor&, const SliceRun&) noexcept;
 
 // In the order of the menu, whose texts stand on the right. A null operation leaves the value as it is.
 constexpr Operation operations[] = {
-    nullptr,                                                                                       // Thru
-    pointByPoint<[](float a, float b) { return a + b; }>,                                          // +
-    pointByPoint<[](float a, float b) { return a + b - 0.5f; }>,                                   // +05
-    pointByPoint<[](float a, float b) { return a - b; }>,                                          // -
-    pointByPoint<[](float a, float b) { return a - b + 0.5f; }>,                                   // -05
-    pointByPoint<[](float a, float b) { return a * b; }>,                                          // Mult
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * b + 0.5f; }>,                          // MultBi
-    pointByPoint<[](float a, float b) { return (a - 1.0f) * b + 1.0f; }>,                          // MultTop
-    pointByPoint<[](float a, float b) { return std::min(a, b); }>,                                 // Min
-    pointByPoint<[](float a, float b) { return std::max(a, b); }>,                                 // Max
-    audio<waveform>,                                                                               // Input
-    audio<level>,                                                                                  // InLvl
-    audio<waveform>,                                                                               // SubIn
-    switchedLevel,                                                                                 // SubLvl
-    mixing<[](float a, float b, float m) { return (1.0f - m) * a + m * b; }>,                      // CrossFade
-    mixing<[](float a, float b, float m) { return a + std::sqrt(m) * (b - a); }>,                  // CrFdSqr
-    mixing<dryWet>,                                                                                // DryWet
-    noise,                                                                                         // Noise
-    pointByPoint<[](float a, float b) { return a * (99.0f * b + 1.0f); }>,                         // Mult100
-    pointByPoint<[](float a, float b) { return a * b * 10.0f; }>,                                  // Mult10
-    derive,                                                                                        // Derive
-    nullptr,                                                                                       // RETIME: the LFO's
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * (0.5f - b) * 2.0f + 0.5f; }>,          // Invert
-    playState,                                                                                     // PLAYSTOP
-    pointByPoint<[](float a, float b) { return a / (15.0f * b + 1.0f); }>,                         // Div16
-    delay,                                                                                         // DELAY 2s
-    switchToUpstream,                                                                              // LFOSWITCH
-    chaos,                                                                                         // CHAOS
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * (b - 0.5f) * 2.0f + 0.5f; }>,          // MultBi2
-    nullptr,                                                                                       // RANGE-OFS: always on
-    pointByPoint<[](float a, float b) { return b - a; }>,                                          // - INV
-    upstreamBeforeRange,                                                                           // PRE RNG
-    gate,                                                                                          // LFOSWITCH2
-    holdOnTriggers,                                                                                // QUANT.TRIG
-    mixing<[](float a, float b, float m) { return a + 4.0f * (m - 0.5f) * (b - 0.5f); }>,          // LFO BI
-    mixing<[](float a, float b, float m) {                                                         // LFO BI %
+    nullptr,                                                                                   // Thru
+    pointByPoint<[](float a, float b) { return a + b; }>,                                      // +
+    pointByPoint<[](float a, float b) { return a + b - 0.5f; }>,                               // +05
+    pointByPoint<[](float a, float b) { return a - b; }>,                                      // -
+    pointByPoint<[](float a, float b) { return a - b + 0.5f; }>,                               // -05
+    pointByPoint<[](float a, float b) { return a * b; }>,                                      // Mult
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * b + 0.5f; }>,                      // MultBi
+    pointByPoint<[](float a, float b) { return (a - 1.0f) * b + 1.0f; }>,                      // MultTop
+    pointByPoint<[](float a, float b) { return std::min(a, b); }>,                             // Min
+    pointByPoint<[](float a, float b) { return std::max(a, b); }>,                             // Max
+    audio<waveform>,                                                                           // Input
+    audio<level>,                                                                              // InLvl
+    audio<waveform>,                                                                           // SubIn
+    switchedLevel,                                                                             // SubLvl
+    mixing<[](float a, float b, float m) { return (1.0f - m) * a + m * b; }>,                  // CrossFade
+    mixing<[](float a, float b, float m) { return a + std::sqrt(m) * (b - a); }>,              // CrFdSqr
+    mixing<dryWet>,                                                                            // DryWet
+    noise,                                                                                     // Noise
+    pointByPoint<[](float a, float b) { return a * (99.0f * b + 1.0f); }>,                     // Mult100
+    pointByPoint<[](float a, float b) { return a * b * 10.0f; }>,                              // Mult10
+    derive,                                                                                    // Derive
+    nullptr,                                                                                   // RETIME: the LFO's
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * (0.5f - b) * 2.0f + 0.5f; }>,      // Invert
+    playState,                                                                                 // PLAYSTOP
+    pointByPoint<[](float a, float b) { return a / (15.0f * b + 1.0f); }>,                     // Div16
+    delay,                                                                                     // DELAY 2s
+    switchToUpstream,                                                                          // LFOSWITCH
+    chaos,                                                                                     // CHAOS
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * (b - 0.5f) * 2.0f + 0.5f; }>,      // MultBi2
+    nullptr,                                                                                   // RANGE-OFS: always on
+    pointByPoint<[](float a, float b) { return b - a; }>,                                      // - INV
+    upstreamBeforeRange,                                                                       // PRE RNG
+    gate,                                                                                      // LFOSWITCH2
+    holdOnTriggers,                                                                            // QUANT.TRIG
+    mixing<[](float a, float b, float m) { return a + 4.0f * (m - 0.5f) * (b - 0.5f); }>,      // LFO BI
+    mixing<[](float a, float b, float m) {                                                     // LFO BI %
         const float amount = 2.0f * std::abs(m - 0.5f);
         return (1.0f - amount) * a + amount * (m > 0.5f ? b : 1.0f - b);
     }>,
-    heldVelocity,                                                                                  // VELOCITY
-    pointByPoint<[](float a, float b) { return a + (b - 0.5f) * 2.0f; }>,                          // +/- 1
-    heldNote,                                                                                      // NOTE NO
+    heldVelocity,                                                                              // VELOCITY
+    pointByPoint<[](float a, float b) { return a + (b - 0.5f) * 2.0f; }>,                      // +/- 1
+    heldNote,                                                                                  // NOTE NO
     // At m = 0 the square of a is left, so that nothing jumps when the Mixer arrives there.
-    mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }>,                // CF MULT
+    mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }>,            // CF MULT
 };
 
 /// Scales the value towards the offset.

@@ -96,7 +96,8 @@ TEST(Envelope, IsTheSameForEveryBlockSize) {
     for (int blockSize : { 1, 17, 1000 }) {
         const auto values = play(blockSize);
         float difference = 0.0f;
-        for (std::size_t i = 0; i < values.size(); ++i) difference = std::max(difference, std::abs(values[i] - expected[i]));
+        for (std::size_t i = 0; i < values.size(); ++i)
+            difference = std::max(difference, std::abs(values[i] - expected[i]));
         EXPECT_LT(difference, 1e-6f) << blockSize;
     }
 }
@@ -118,7 +119,8 @@ TEST(Envelope, SurvivesDamagedSettings) {
         for (auto set : { &AdsrRc::set_atk_time, &AdsrRc::set_dcy_time, &AdsrRc::set_sus_lvl, &AdsrRc::set_sus_time,
                           &AdsrRc::set_rls_time }) {
             (envelope.*set)(bad);
-            for (float value : render(envelope, 200)) ASSERT_TRUE(value >= 0.0f && value <= 1.0f) << value << " after " << bad;
+            for (float value : render(envelope, 200))
+                ASSERT_TRUE(value >= 0.0f && value <= 1.0f) << value << " after " << bad;
         }
     }
 }

@@ -36,11 +36,17 @@ TEST(CurveReader, AgreesWithTheLookUpForEveryKindOfCurve) {
         { "nearly straight", 0, { { 0.0f, 0.0f, 0.5f, 0.5001f, 1.0f, 1.0f } } },
         { "bent", 0, { { 0.0f, 0.1f, 0.9f, 0.2f, 1.0f, 0.8f } } },
         { "triangle", 8, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } } },
-        { "two lines with a jump", 0, { { 0.0f, 0.1f, 0.5f, 0.5001f, 0.4f, 0.3f }, { 0.4f, 0.6f, 0.5f, 0.5f, 1.0f, 0.9f } } },
-        { "inner point at the right edge", 0, { { 0.0f, 0.0f, 0.5f, 0.5f, 1.0f, 0.6f }, { 1.0f, 0.6f, 0.5f, 0.5f, 1.0f, 0.9f } } },
-        { "inner point at the left edge", 0, { { 0.0f, 0.4f, 0.5f, 0.5f, 0.0f, 0.2f }, { 0.0f, 0.2f, 0.5f, 0.5f, 1.0f, 0.9f } } },
-        { "inner point close to the edge", 0, { { 0.0f, 1.0f, 0.5f, 0.5f, 0.999f, 0.5f }, { 0.999f, 0.5f, 0.5f, 0.5f, 1.0f, 0.0f } } },
-        { "step", 9, { { 0.0f, 0.2f, 0.5f, 0.5f, 0.3f, 0.2f }, { 0.3f, 0.2f, 0.5f, 0.5f, 0.3f, 0.9f }, { 0.3f, 0.9f, 0.5f, 0.5f, 1.0f, 0.9f } } },
+        { "two lines with a jump", 0,
+          { { 0.0f, 0.1f, 0.5f, 0.5001f, 0.4f, 0.3f }, { 0.4f, 0.6f, 0.5f, 0.5f, 1.0f, 0.9f } } },
+        { "inner point at the right edge", 0,
+          { { 0.0f, 0.0f, 0.5f, 0.5f, 1.0f, 0.6f }, { 1.0f, 0.6f, 0.5f, 0.5f, 1.0f, 0.9f } } },
+        { "inner point at the left edge", 0,
+          { { 0.0f, 0.4f, 0.5f, 0.5f, 0.0f, 0.2f }, { 0.0f, 0.2f, 0.5f, 0.5f, 1.0f, 0.9f } } },
+        { "inner point close to the edge", 0,
+          { { 0.0f, 1.0f, 0.5f, 0.5f, 0.999f, 0.5f }, { 0.999f, 0.5f, 0.5f, 0.5f, 1.0f, 0.0f } } },
+        { "step", 9,
+          { { 0.0f, 0.2f, 0.5f, 0.5f, 0.3f, 0.2f }, { 0.3f, 0.2f, 0.5f, 0.5f, 0.3f, 0.9f },
+            { 0.3f, 0.9f, 0.5f, 0.5f, 1.0f, 0.9f } } },
         { "four pieces", 0, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.2f, 1.0f }, { 0.2f, 1.0f, 0.5f, 0.5f, 0.4f, 0.0f },
                               { 0.4f, 0.0f, 0.5f, 0.5f, 0.6f, 1.0f }, { 0.6f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } } },
     };
@@ -51,7 +57,8 @@ TEST(CurveReader, AgreesWithTheLookUpForEveryKindOfCurve) {
         EXPECT_EQ(generator.is_in_out_fast_process(), c.fastCase) << c.name;
         KELO_SHAPE_Store& shape = generator.SG_LFO_SHAPE.front();
         for (float x : { 0.0f, 0.1f, 0.2999f, 0.3f, 0.4f, 0.5f, 0.75f, 0.999f, 0.9995f, 1.0f })
-            EXPECT_NEAR(valueAt(generator, x), shape.get_value_at_X_Position(x, &curves), tableError) << c.name << " at " << x;
+            EXPECT_NEAR(valueAt(generator, x), shape.get_value_at_X_Position(x, &curves), tableError)
+                << c.name << " at " << x;
     }
 }
 

@@ -38,8 +38,9 @@ TEST(FollowInput, TakesTheTimeThatItsSlotsAskFor) {
         const auto rise = follow.turn(1.0f, 200000), fall = follow.turn(0.0f, 200000);
         const auto full = std::find(rise.begin(), rise.end(), 1.0f) - rise.begin();
         const auto empty = std::find(fall.begin(), fall.end(), 0.0f) - fall.begin();
-        EXPECT_NEAR(static_cast<double>(full), samplesOf(c.up), 0.01 * samplesOf(c.up)) << c.up << " at " << c.sampleRate;
-        EXPECT_NEAR(static_cast<double>(empty), std::max(64.0, samplesOf(c.down)), 0.01 * samplesOf(c.down) + 1.0) << c.down;
+        EXPECT_NEAR(static_cast<double>(full), samplesOf(c.up), 0.01 * samplesOf(c.up)) << c.up;
+        const double expected = std::max(64.0, samplesOf(c.down));  // no fall is shorter
+        EXPECT_NEAR(static_cast<double>(empty), expected, 0.01 * expected) << c.down;
     }
 }
 
@@ -49,10 +50,13 @@ TEST(FollowInput, EasesFallsButNotRisesAndSwitches) {
     follow.turn(0.1f, 6400);
     EXPECT_EQ(follow.turn(0.9f, 6400)[0], 0.9f);
     const auto fall = follow.turn(0.1f, 6400);
-    for (int i = 0; i < 80; ++i)
-        ASSERT_NEAR(fall[static_cast<std::size_t>(i)], 0.1f + 0.8f * std::max(0.0f, 1.0f - static_cast<float>(i) / 64.0f), 1e-6f) << i;
+    for (std::size_t i = 0; i < 80; ++i) {
+        const float left = std::max(0.0f, 1.0f - static_cast<float>(i) / 64.0f);
+        ASSERT_NEAR(fall[i], 0.1f + 0.8f * left, 1e-6f) << i;
+    }
 
-    for (SG* each : { &follow.knob, &follow.follower, follow.rig.parameters[0].get() }) each->settings.SG_GUI_SHOWS_AS = 3;
+    for (SG* each : { &follow.knob, &follow.follower, follow.rig.parameters[0].get() })
+        each->settings.SG_GUI_SHOWS_AS = 3;
     follow.turn(1.0f, 6400);
     EXPECT_EQ(follow.turn(0.0f, 6400)[0], 0.0f);
 }

@@ -7,13 +7,14 @@
 namespace tovex {
 namespace {
 
-/// Generator 0 with all inputs that an operation can read: the upstream, Other and Mixer, and a parameter that it moves.
+/// A generator with all inputs that an operation can read, upstream, Other and Mixer, and the parameter that it moves.
 struct Bench {
     ModulationRig rig;
     SG &upstream, &node, &other, &mixer;
 
     Bench(int operation, int inputMode)
-        : upstream(rig.add(2, 0, inputMode)), node(rig.add(3, 0)), other(rig.add(3, 1, inputMode)), mixer(rig.add(3, 2, inputMode)) {
+        : upstream(rig.add(2, 0, inputMode)), node(rig.add(3, 0)), other(rig.add(3, 1, inputMode)),
+          mixer(rig.add(3, 2, inputMode)) {
         ModulationRig::feed(node, upstream);
         ModulationRig::feedSlot(node, InputSlot::other, other);
         ModulationRig::feedSlot(node, InputSlot::mixer, mixer);
@@ -41,15 +42,18 @@ struct Bench {
 TEST(ValueOperations, CombineValuesAtRest) {
     struct Case { int operation; float a, b, m, result; };
     constexpr Case cases[] = {
-        { 0, 0.3f, 0.6f, 0.5f, 0.3f },  { 1, 0.7f, 0.6f, 0.5f, 1.0f },    { 2, 0.7f, 0.6f, 0.5f, 0.8f },  { 3, 0.7f, 0.6f, 0.5f, 0.1f },
-        { 4, 0.7f, 0.6f, 0.5f, 0.6f },  { 5, 0.5f, 0.6f, 0.5f, 0.3f },    { 6, 0.9f, 0.5f, 0.5f, 0.7f },  { 7, 0.5f, 0.6f, 0.5f, 0.7f },
-        { 8, 0.7f, 0.6f, 0.5f, 0.6f },  { 9, 0.7f, 0.6f, 0.5f, 0.7f },    { 14, 0.2f, 0.8f, 0.25f, 0.35f }, { 14, 0.2f, 0.8f, 1.0f, 0.8f },
-        { 15, 0.2f, 0.8f, 0.25f, 0.5f }, { 16, 0.2f, 0.8f, 0.25f, 0.6f }, { 16, 0.2f, 0.8f, 0.0f, 0.2f }, { 18, 0.02f, 0.1f, 0.5f, 0.218f },
-        { 19, 0.2f, 0.3f, 0.5f, 0.6f }, { 20, 0.8f, 0.5f, 0.5f, 0.65f },  { 22, 0.8f, 0.0f, 0.5f, 0.8f }, { 23, 0.8f, 0.0f, 0.5f, 1.0f },
-        { 24, 0.8f, 0.2f, 0.5f, 0.2f }, { 26, 0.8f, 0.6f, 0.5f, 0.8f },   { 28, 0.8f, 1.0f, 0.5f, 0.8f }, { 30, 0.2f, 0.6f, 0.5f, 0.4f },
-        { 32, 0.5f, 0.6f, 0.7f, 0.3f }, { 32, 0.5f, 0.6f, 0.3f, 0.5f },   { 34, 0.2f, 1.0f, 0.75f, 0.7f }, { 35, 0.2f, 0.6f, 0.75f, 0.4f },
-        { 35, 0.2f, 0.6f, 0.25f, 0.3f }, { 36, 0.2f, 0.6f, 0.5f, 1.0f },  { 37, 0.2f, 0.6f, 0.5f, 0.4f }, { 38, 0.2f, 0.6f, 0.3f, 0.5f },
-        { 39, 0.5f, 0.8f, 0.5f, 0.325f }, { 39, 0.5f, 0.8f, 1.0f, 0.4f },  { 44, 0.3f, 0.6f, 0.5f, 0.3f },
+        { 0, 0.3f, 0.6f, 0.5f, 0.3f },     { 1, 0.7f, 0.6f, 0.5f, 1.0f },     { 2, 0.7f, 0.6f, 0.5f, 0.8f },
+        { 3, 0.7f, 0.6f, 0.5f, 0.1f },     { 4, 0.7f, 0.6f, 0.5f, 0.6f },     { 5, 0.5f, 0.6f, 0.5f, 0.3f },
+        { 6, 0.9f, 0.5f, 0.5f, 0.7f },     { 7, 0.5f, 0.6f, 0.5f, 0.7f },     { 8, 0.7f, 0.6f, 0.5f, 0.6f },
+        { 9, 0.7f, 0.6f, 0.5f, 0.7f },     { 14, 0.2f, 0.8f, 0.25f, 0.35f },  { 14, 0.2f, 0.8f, 1.0f, 0.8f },
+        { 15, 0.2f, 0.8f, 0.25f, 0.5f },   { 16, 0.2f, 0.8f, 0.25f, 0.6f },   { 16, 0.2f, 0.8f, 0.0f, 0.2f },
+        { 18, 0.02f, 0.1f, 0.5f, 0.218f }, { 19, 0.2f, 0.3f, 0.5f, 0.6f },    { 20, 0.8f, 0.5f, 0.5f, 0.65f },
+        { 22, 0.8f, 0.0f, 0.5f, 0.8f },    { 23, 0.8f, 0.0f, 0.5f, 1.0f },    { 24, 0.8f, 0.2f, 0.5f, 0.2f },
+        { 26, 0.8f, 0.6f, 0.5f, 0.8f },    { 28, 0.8f, 1.0f, 0.5f, 0.8f },    { 30, 0.2f, 0.6f, 0.5f, 0.4f },
+        { 32, 0.5f, 0.6f, 0.7f, 0.3f },    { 32, 0.5f, 0.6f, 0.3f, 0.5f },    { 34, 0.2f, 1.0f, 0.75f, 0.7f },
+        { 35, 0.2f, 0.6f, 0.75f, 0.4f },   { 35, 0.2f, 0.6f, 0.25f, 0.3f },   { 36, 0.2f, 0.6f, 0.5f, 1.0f },
+        { 37, 0.2f, 0.6f, 0.5f, 0.4f },    { 38, 0.2f, 0.6f, 0.3f, 0.5f },    { 39, 0.5f, 0.8f, 0.5f, 0.325f },
+        { 39, 0.5f, 0.8f, 1.0f, 0.4f },    { 44, 0.3f, 0.6f, 0.5f, 0.3f },
     };
     for (const Case& c : cases) {
         Bench bench(c.operation, SgMode::follow);
@@ -57,7 +61,8 @@ TEST(ValueOperations, CombineValuesAtRest) {
         bench.other.settings.SG_GUI_POS_CURRENT_IN = c.b;
         bench.mixer.settings.SG_GUI_POS_CURRENT_IN = c.m;
         bench.rig.build();
-        EXPECT_NEAR(bench.play(6400, 64).back(), c.result, 1e-6f) << "operation " << c.operation << " of " << c.a << ", " << c.b << ", " << c.m;
+        EXPECT_NEAR(bench.play(6400, 64).back(), c.result, 1e-6f)
+            << "operation " << c.operation << " of " << c.a << ", " << c.b << ", " << c.m;
     }
 }
 
@@ -79,7 +84,8 @@ TEST(ValueOperations, DontDependOnTheBlockSize) {
         for (int blockSize : { 1, 17, 32 }) {
             const auto values = record(blockSize);
             for (std::size_t i = 0; i < values.size(); ++i)
-                ASSERT_NEAR(values[i], expected[i], 1e-5f) << "operation " << operation << ", blocks of " << blockSize << ", sample " << i;
+                ASSERT_NEAR(values[i], expected[i], 1e-5f)
+                    << "operation " << operation << ", blocks of " << blockSize << ", sample " << i;
         }
     }
 }
@@ -88,7 +94,7 @@ TEST(ValueOperations, StartFromTheValueInEverySlice) {
     for (int mode : { SgMode::seq, SgMode::wave, SgMode::out, SgMode::meta }) {
         ModulationRig rig;
         SG& node = rig.add(3, 0, mode);
-        node.settings.SG_GUI_POS_CURRENT_IN = node.settings.SG_GUI_POS_CURRENT_OUT = node.settings.SG_GUI_POS_FOLLOW_OUT = 0.4f;
+        node.settings.SG_GUI_POS_FOLLOW_OUT = 0.4f;
         ModulationRig::setSlot(node, InputSlot::process, 5.0f / 47.0f);
         ModulationRig::setSlot(node, InputSlot::other, 0.5f);
         rig.addParameter(&node);
@@ -120,10 +126,11 @@ TEST(ValueOperations, HoldTheValueOnTheRhythm) {
     bench.other.settings.SG_GUI_POS_CURRENT_IN = 5.0f / 13.0f;  // eight times a cycle
     bench.rig.build();
     const auto values = bench.play(96000, 50);
-    for (std::size_t i = 0; i < values.size(); ++i) ASSERT_NEAR(values[i], static_cast<float>(i / 12000) / 8.0f, 1e-6f) << i;
+    for (std::size_t i = 0; i < values.size(); ++i)
+        ASSERT_NEAR(values[i], static_cast<float>(i / 12000) / 8.0f, 1e-6f) << i;
 }
 
-/// The walk is drawn from the song's position: playing the same place again repeats it, without a jump where it begins anew.
+/// The walk is drawn from the song's position: a place sounds the same each time, and nothing jumps on the way back.
 TEST(ValueOperations, RepeatARandomWalkWithTheSong) {
     Bench bench(27, SgMode::follow);
     bench.node.settings.SG_MODE = SgMode::lfo;
