@@ -112,8 +112,9 @@ std::span<const SG_Key> sgKeys() { return keys; }
 
 double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact,
                   double initial) {
-    if (element == nullptr || !element->hasAttribute(name)) return initial;
+    if (element == nullptr) return initial;
     const juce::String& source = element->getStringAttribute(name);
+    if (source.isEmpty() && !element->hasAttribute(name)) return initial;  // asked last: each question walks the list
     if (rule == flag) return juce::String("1tTyY").containsChar(source.trimStart()[0]) ? 1.0 : 0.0;
     if (rule == integer) return leadingInteger(source);
     if (rule == real && compact) {
