@@ -87,17 +87,19 @@ bool SG_Processor::processSlots(const SliceRun& run) noexcept {
         // Only "Thru" spares the Other input. Where the Mixer hides it for a while, an LFO must still keep its time.
         if (slot != InputSlot::other || proc_selector != 0 || editing) child.SG_Process_node_Process(run);
 
-        settings.SGC_GUI_CURRENT_IN[slot] = child.value_in;
-        settings.SGC_GUI_CURRENT_OUT[slot] = child.value_out;
+        // The editor's knob of a fed slot shows what arrives there.
+        settings.SGC_GUI_CURRENT_IN[slot] = editing ? child.value_follow : child.value_in;
+        settings.SGC_GUI_CURRENT_OUT[slot] = editing ? child.value_follow : child.value_out;
         settings.SGC_GUI_FOLLOW_OUT[slot] = child.value_follow;
-        if (editing) {
-            run.editor->slot_value[slot] = run.editor->slot_value_b[slot] = child.value_follow;
-            run.editor->slot_connected[slot] = true;
-        }
         if (slot == InputSlot::morph) {
             if (settings.SG_MODE == SgMode::follow) settings.value_updated = true;
             if (child.sg->settings.value_updated) settings.curve_changed = true;
         }
+    }
+    if (editing) {
+        run.editor->slot_value = run.editor->slot_value_b = settings.SGC_GUI_FOLLOW_OUT;
+        for (int slot = 0; slot < InputSlot::count; ++slot)
+            run.editor->slot_connected[slot] = slot_node[slot] != nullptr;
     }
     return editing;
 }

@@ -233,19 +233,20 @@ void chaos(SG_Processor& node, const SliceRun& run) noexcept {
 
     // Nearest beat. The hair above a half settles positions that differ by rounding only.
     const auto beatAt = [](double ppq) { return static_cast<std::int64_t>(std::floor(ppq + 0.500001)); };
+    const double start = finiteOr(info.ppq, 0.0);
     const bool wasPlaying = std::exchange(s.walk_playing, info.isPlaying);
     const bool samePace = s.lfo_step == std::exchange(s.walk_rate, s.lfo_step);
-    bool restart = !samePace || !wasPlaying || (info.isLooping && s.walk_ppq > beatAt(info.ppq));
+    bool restart = !samePace || !wasPlaying || (info.isLooping && s.walk_ppq > beatAt(start));
     if (!info.isPlaying) return setConstant(node, 0.0f);
 
     constexpr float none = 0.0f;
     const Signal variations = slotSignal(node, InputSlot::other, none);
     const Signal mixer = slotSignal(node, InputSlot::mixer, none);
     const double samplesPerBeat = node.sample_rate * 60.0 / info.bpm;
-    const float cycleSamples = static_cast<float>(std::floor(1.0 / s.lfo_step + 0.5));
-    juce::Random random(node.ppq_anchor >= 0 ? node.ppq_anchor : beatAt(info.ppq));
+    const float cycleSamples = static_cast<float>(std::max(1.0, std::floor(1.0 / s.lfo_step + 0.5)));
+    juce::Random random(node.ppq_anchor >= 0 ? node.ppq_anchor : beatAt(start));
     computeLive(node, run.n, [&](int i) {
-        const double ppq = info.ppq + i / samplesPerBeat;
+        const double ppq = start + i / samplesPerBeat;
         const std::int64_t beat = beatAt(ppq), variation = quantize_01(variations.at(i), 100);
         restart |= variation != s.walk_other || (mixer.at(i) >= 0.5f && beat != s.walk_ppq);
         if (restart) {
