@@ -63,9 +63,10 @@ private:
         const bool wasBelow = position < target;
         position = clamp01(position + velocity);
         // The pull doesn't weaken near the target, so the last swings would never end, but buzz. Those that take less
-        // than 32 samples are cut off where they cross the target.
+        // than 32 samples are cut off where they cross the target. So is one that the end of the travel has stopped there.
         const float fastestEnd = 8.0f * inertia * std::max(rise, fall);
-        if (wasBelow != (position < target) && std::abs(velocity) <= fastestEnd) {
+        const bool hasCrossed = wasBelow != (position < target);
+        if (position == target || (hasCrossed && std::abs(velocity) <= fastestEnd)) {
             position = target;
             velocity = 0.0f;
         } else if (target > position) {
@@ -141,6 +142,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     if (isAtRest) {
         value_in = sample_in;
         value_out = smoothed = out[0] = sample_target;
+        velocity = 0.0f;
         out_per_sample = 0;
     } else {
         Follower follower { value_follow, velocity, rise_step, fall_step, inertia };

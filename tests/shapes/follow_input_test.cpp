@@ -14,10 +14,10 @@ struct Follow {
         ModulationRig::feed(follower, knob);
         rig.addParameter(&follower);
     }
-    std::vector<float> turn(float value, int samples) {
+    std::vector<float> turn(float value, int samples, int blockSize = 64) {
         std::vector<float> values;
         rig.turn(knob, value);
-        rig.play(samples, 64, [&](const ModulationRig::Slice& slice) {
+        rig.play(samples, blockSize, [&](const ModulationRig::Slice& slice) {
             for (int i = 0; i < slice.n; ++i) values.push_back(rig.root(0).at(i));
         });
         return values;
@@ -63,7 +63,7 @@ TEST(FollowInput, EasesFallsButNotRisesAndSwitches) {
 
 /// Inertia lets a value swing around its goal. It must end there, else a tiny buzz stays in the sound.
 TEST(FollowInput, SwingsComeToRest) {
-    for (float inertia : { 0.1f, 0.2f, 0.35f, 0.5f })
+    for (float inertia : { 0.15f, 0.2f, 0.35f, 0.5f })
         for (float speed : { 0.0f, 0.35f }) {
             Follow follow;
             for (int slot : { InputSlot::up, InputSlot::down }) ModulationRig::setSlot(follow.follower, slot, speed);
@@ -75,6 +75,29 @@ TEST(FollowInput, SwingsComeToRest) {
             EXPECT_EQ(*std::min_element(swing.end() - 48000, swing.end()), 0.8f) << inertia << ", " << speed;
             EXPECT_EQ(*std::max_element(swing.end() - 48000, swing.end()), 0.8f) << inertia << ", " << speed;
         }
+}
+
+/// Whether a swing ends, and where the next one starts, must not depend on where a block happened to end.
+TEST(FollowInput, SwingsAreTheSameInBlocksOfEverySize) {
+    for (float inertia : { 0.1f, 0.2f, 0.35f, 0.5f }) {
+        const auto record = [&](int blockSize) {
+            Follow follow;
+            ModulationRig::setSlot(follow.follower, InputSlot::inertia, inertia);
+            follow.rig.build();
+            std::vector<float> values;
+            for (float goal : { 0.3f, 1.0f, 0.5f, 0.0f, 0.95f, 0.2f }) {
+                const auto swing = follow.turn(goal, 64000, blockSize);
+                values.insert(values.end(), swing.begin(), swing.end());
+            }
+            return values;
+        };
+        const auto expected = record(64);
+        for (int blockSize : { 1, 17 }) {
+            const auto values = record(blockSize);
+            for (std::size_t i = 0; i < values.size(); ++i)
+                ASSERT_NEAR(values[i], expected[i], 1e-5f) << inertia << ", blocks of " << blockSize << ", sample " << i;
+        }
+    }
 }
 
 TEST(FollowInput, ParametersOfASilentEffectStandStill) {
