@@ -87,20 +87,30 @@ void ColorMe::update(Groups) noexcept {
 
 void ColorMe::clear() noexcept {
     for (Formant& formant : formants) formant.ic1 = formant.ic2 = {};
+    arriveAtGains();
 }
 
+void ColorMe::arriveAtGains() noexcept {
+    lastOutputGain = outputGain;
+    for (Formant& formant : formants) formant.lastBandGain = formant.bandGain;
+}
+
+/// Gains glide from the last block's to this one's. In steps, a turn of the resonance crackles.
 void ColorMe::process(const Block& block) noexcept {
+    if (block.isSteady) arriveAtGains();
     const float *left = block.in[0], *right = block.in[block.channels - 1];
-    const dsp::Float4 gain(outputGain);
+    const float step = 1.0f / static_cast<float>(block.n), outputChange = outputGain - lastOutputGain;
     auto stages = formants;
     for (int i = 0; i < block.n; ++i) {
+        const float progress = step * static_cast<float>(i + 1);
         dsp::Float4 x(left[i], right[i], 0.0f, 0.0f);
-        for (Formant& formant : stages) x = formant.process(x);
+        for (Formant& formant : stages) x = formant.process(x, progress);
         float out[4];
-        (x * gain).store(out);
+        (x * dsp::Float4(lastOutputGain + outputChange * progress)).store(out);
         for (int c = 0; c < block.channels; ++c) block.out[c][i] = out[c];
     }
     formants = stages;
+    arriveAtGains();
 }
 
 void ColorMe::Formant::tune(double frequencyHz, double sampleRate, float peakGain, float selectivity) noexcept {
@@ -114,10 +124,10 @@ void ColorMe::Formant::tune(double frequencyHz, double sampleRate, float peakGai
     bandGain = (peakGain - 1.0f) / selectivity;
 }
 
-dsp::Float4 ColorMe::Formant::process(dsp::Float4 x) noexcept {
+dsp::Float4 ColorMe::Formant::process(dsp::Float4 x, float progress) noexcept {
     const dsp::Float4 a(g0), b(g1), c(g2);
     const dsp::Float4 t0 = x - ic2, t1 = a * t0 + b * ic1, t2 = c * t0 + a * ic1;
-    const dsp::Float4 out = x + dsp::Float4(bandGain) * (ic1 + t1);
+    const dsp::Float4 out = x + dsp::Float4(lastBandGain + (bandGain - lastBandGain) * progress) * (ic1 + t1);
     ic1 = ic1 + t1 + t1;
     ic2 = ic2 + t2 + t2;
     return out;
