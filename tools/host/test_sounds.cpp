@@ -92,10 +92,28 @@ private:
     double sampleRate, smoothing, phases[12] = { .1, .5, .9, .3, .7, .2, .6, .0, .4, .8, .35, .75 }, low[2] = {};
 };
 
+/// A peak of the vocal tract; what lies below it passes unchanged.
+class Formant {
+public:
+    Formant(double centreHz, double bandwidthHz, double sampleRate) {
+        const double radius = std::exp(-std::numbers::pi * bandwidthHz / sampleRate);
+        feedback1 = 2.0 * radius * std::cos(tau * centreHz / sampleRate);
+        feedback2 = -radius * radius;
+    }
+    double process(double input) {
+        const double output = (1.0 - feedback1 - feedback2) * input + feedback1 * output1 + feedback2 * output2;
+        output2 = std::exchange(output1, output);
+        return output;
+    }
+
+private:
+    double feedback1, feedback2, output1 = 0.0, output2 = 0.0;
+};
+
 /// Pulses through three formants that wander between vowels, four syllables a second, with short pauses.
 class Voice {
 public:
-    Voice(double rate, double) : sampleRate(rate) {}
+    Voice(double rate, double) : sampleRate(rate), softness(1.0 - std::exp(-tau * 100.0 / rate)) {}
 
     Stereo next(double seconds) {
         const double syllable = seconds * 4.0;
@@ -104,7 +122,7 @@ public:
             lastVowel = vowel;
             constexpr double formantsHz[5][3] = {
                 { 730, 1090, 2440 }, { 270, 2290, 3010 }, { 570, 840, 2410 }, { 530, 1840, 2480 }, { 300, 870, 2240 } };
-            for (int i = 0; i < 3; ++i) formants[i] = Resonator(formantsHz[vowel][i], 80.0 + 40.0 * i, sampleRate);
+            for (int i = 0; i < 3; ++i) formants[i] = Formant(formantsHz[vowel][i], 80.0 + 40.0 * i, sampleRate);
         }
         const double pitchHz = 125.0 * (1.0 + 0.12 * std::sin(tau * 0.6 * seconds) + 0.01 * std::sin(tau * 5.2 * seconds));
         phase += pitchHz / sampleRate;
@@ -112,15 +130,15 @@ public:
         phase -= std::floor(phase);
         const double place = syllable - std::floor(syllable);
         const double loudness = std::min(1.0, place * 12.0) * std::min(1.0, (1.0 - place) * 6.0);
-        const double source = loudness * pulse + 0.002 * loudness * uniform(random);
-        const double sound = formants[0].process(source) + 0.6 * formants[1].process(source) + 0.3 * formants[2].process(source);
+        throat += softness * (loudness * (pulse + 0.002 * uniform(random)) - throat);  // folds close softly: 6 dB an octave
+        const double sound = formants[2].process(formants[1].process(formants[0].process(throat)));
         return { sound, sound };
     }
 
 private:
-    double sampleRate, phase = 0.0;
+    double sampleRate, softness, throat = 0.0, phase = 0.0;
     int lastVowel = -1;
-    Resonator formants[3] { { 700, 80, 48000 }, { 1100, 120, 48000 }, { 2400, 160, 48000 } };
+    Formant formants[3] { { 700, 80, 48000 }, { 1100, 120, 48000 }, { 2400, 160, 48000 } };
     std::minstd_rand random { 11 };
     std::uniform_real_distribution<double> uniform { -1.0, 1.0 };
 };
