@@ -154,19 +154,23 @@ const Generator rows[] = {
     { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
       .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.0f }, { 0.3f, 0.36f }, { 1.0f, 0.5f } } },
     { .key = "FOCUS", .level = 16, .index = 0, .kind = Kind::hidden, .label = "FOCUS",
-      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.3f, 0.58f }, { 1.0f, 0.58f } } },
+      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.3f, 0.52f }, { 1.0f, 0.55f } } },
     { .key = "THROAT", .level = 17, .index = 0, .kind = Kind::hidden, .label = "THROAT",
       .unit = unit::semitones12, .source = "WORD", .way = { { 0.0f, 0.42f }, { 1.0f, 0.6f } } },
     { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
       .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.8f } } },
     { .key = "GRAIN", .level = 19, .index = 0, .kind = Kind::hidden, .label = "GRAIN",
-      .unit = unit::percent, .source = "RATE", .way = { { 0.0f, 0.72f }, { 1.0f, 0.32f } } },
+      .unit = unit::percent, .source = "RATE",
+      // 121, 43 and 30 ms. Grains much longer than a third of a step would swallow notes, shorter ones are out of tune.
+      .way = { { 0.0f, 0.72f }, { 7 / 24.0f, 0.43f }, { 1.0f, 0.32f } } },
     { .key = "RMIX", .level = 20, .index = 0, .kind = Kind::hidden, .label = "RMIX",
       .unit = unit::mix, .source = "MODE",
-      .way = stairs({ 0.0f, 0.65f, 0.65f, 0.9f, 0.9f, 0.25f, 0.25f }) },  // off, ring, octave lower, follow, lower, tone, lower
+      // Off, ring, octave lower, follow, lower, tone, lower. Mix and gain rise only after the old mode has faded out: the tone
+      // would burst out at the level of the follower.
+      .way = stairs({ 0.0f, 0.65f, 0.65f, 0.9f, 0.9f, 0.25f, 0.25f }), .rise = 0.2f },
     { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
       .unit = unit::gainDb, .source = "MODE",
-      .way = stairs({ 0.5556f, 0.6367f, 0.6367f, 0.8362f, 0.8362f, 0.5556f, 0.5556f }) },
+      .way = stairs({ 0.5556f, 0.6367f, 0.6367f, 0.8362f, 0.8362f, 0.5556f, 0.5556f }), .rise = 0.2f },
     { .key = "PUSH", .level = 22, .index = 0, .kind = Kind::hidden, .label = "PUSH",
       .unit = unit::percent, .source = "DRIVE", .way = { { 0.0f, 0.1f }, { 1.0f, 0.7f } } },
     { .key = "BITE", .level = 23, .index = 0, .kind = Kind::hidden, .label = "BITE",
