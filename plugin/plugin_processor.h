@@ -28,7 +28,12 @@ struct PresetSave {
     bool isQuiet = false;  // no report of a success
 };
 
-class KELOAudioProcessor : public juce::AudioProcessor, public POST_COMMAND, private juce::Timer {
+/// A base, so that it outlives every record: those in the processor's own queue are a base's as well.
+struct OwnsCommandPool {
+    CommandPool command_pool { 4096 };
+};
+
+class KELOAudioProcessor : public juce::AudioProcessor, private OwnsCommandPool, public POST_COMMAND, private juce::Timer {
 public:
     KELOAudioProcessor();
     ~KELOAudioProcessor() override;
@@ -81,7 +86,6 @@ public:
     // ===== State, used inside the gate =====
 
     fast_Bezier bezier_table;
-    CommandPool command_pool { 4096 };  // outlives every record
     Engine_FX_Chain fx_chain { &bezier_table };
     PresetChange preset_change;
     std::vector<PresetInfo> preset_list_cache;

@@ -1,5 +1,6 @@
 // The plug-in in a host's hands: any block size, any transport, MIDI, mono and stereo.
 
+#include "plugin/preferences.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/allocations.h"
 
@@ -46,6 +47,13 @@ TEST_F(Playing, SurvivesWhateverAHostDoes) {
     const auto after = render(plugin, poison, {}).sound;
     EXPECT_TRUE(std::isfinite(after.getSample(0, after.getNumSamples() - 1)));
     EXPECT_GT(after.getMagnitude(0, after.getNumSamples() - 4800, 4800), 0.01f) << "one bad sample must not silence the plug-in";
+}
+
+TEST_F(Playing, ClosesWhileReportsAreOnTheirWay) {
+    KELOAudioProcessor plugin;
+    plugin.editor_alive = true;
+    render(plugin, steadyTone(0.3), {});                     // what the window hasn't fetched yet
+    plugin.set_ZARN_Preference(Preference::waveforms, true, "");  // what no block has sent yet
 }
 
 TEST_F(Playing, NeverAllocatesWhileItPlays) {
