@@ -73,8 +73,10 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
 
         const bool isTakenAgain = std::exchange(parameter.HP_LAST_VALUE, position) < 0.0f;  // after a load
         if (hasMoved) {
-            if (!isTakenAgain)
+            if (!isTakenAgain) {
                 parameter.HP_LAST_HOST_MS = playing && !isEditing && !parameter.isOwnMove(position) ? nowMs() : 0;
+                parameter.lastHostSeconds = secondsPlayed;
+            }
             if (const SG* master = masterOf(parameter); SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
                 const int source = numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
                 if (source >= 1 && source <= static_cast<int>(MORPH_SOURCE_COUNT.size()))
@@ -104,15 +106,17 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
     }
     Clear_Buffer_After_Load_Preset();
 
-    constexpr std::uint32_t automationHoldsMs = 10000;
+    // An automation lane that is playing moves its control again at once, so the preset leaves it to the host. The clock
+    // alone doesn't tell: a bounce plays minutes in a second, and must give every preset the same controls.
+    const auto isAutomated = [this, now = nowMs()](const KELO_HOST_PARAM& parameter) {
+        return parameter.HP_LAST_HOST_MS != 0 && now - parameter.HP_LAST_HOST_MS < 10000 &&
+               secondsPlayed - parameter.lastHostSeconds < 10.0;
+    };
     for (const auto& parameter : HOST_PARAMS) {
         SG* generator = generatorOf(*parameter);
         const float position = generator != nullptr ? generator->settings.SG_GUI_POS_CURRENT_IN : 0.0f;
         if (generator != nullptr) masterOf(*parameter)->settings.SG_GUI_POS_CURRENT_IN = position;
-        // An automation lane that is playing moves its control again at once, so the preset leaves it to the host.
-        const bool isAutomated =
-            parameter->HP_LAST_HOST_MS != 0 && nowMs() - parameter->HP_LAST_HOST_MS < automationHoldsMs;
-        if (force || parameter->HP_IS_CHOICE || !isAutomated) {
+        if (force || parameter->HP_IS_CHOICE || !isAutomated(*parameter)) {
             parameter->setFromEngine(position);
             parameter->HP_LAST_HOST_MS = 0;
         }

@@ -65,6 +65,7 @@ public:
         while (length < text.size() && length > 0 && (static_cast<unsigned char>(text[length]) & 0xC0u) == 0x80u) --length;
         std::memcpy(inlineText, text.data(), length);
         inlineText[length] = 0;
+        longText.reset();
     }
     const char* c_str() const noexcept { return longText != nullptr ? longText.get() : inlineText; }
     bool isEmpty() const noexcept { return c_str()[0] == 0; }

@@ -33,6 +33,7 @@ void Engine_FX_Chain::prepareToPlay(double sampleRate, int hostBlock) {
 void Engine_FX_Chain::process(SliceAudio& audio, bool stopped, float note_value) noexcept {
     takeMidi(audio);
     runModulation(audio, note_value);
+    secondsPlayed += audio.n / SAMPLE_RATE;
     for (const auto& slot : FX_CHAIN) {
         // These show or control something even while the song stands.
         constexpr int distortion = 2, volume = 6, permutator = 14;

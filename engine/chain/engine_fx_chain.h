@@ -204,6 +204,7 @@ private:
     double tempo = 0.0, barSeconds = 2.0;
     int numerator = 0, denominator = 0;
     unsigned sliceCount = 0;
+    double secondsPlayed = 0.0;
     bool hasWokenAll = false;  // the last preparation
 };
 

@@ -40,6 +40,7 @@ struct KELO_HOST_PARAM {
     // Inside the engine's gate.
     float HP_LAST_VALUE = 0.0f;          // as last taken over; -1 lets the next update take it again
     std::uint32_t HP_LAST_HOST_MS = 0;   // when the host last moved it while playing; 0 = never
+    double lastHostSeconds = 0.0;        // the same in seconds of sound
     bool wasEditing = false;             // at the last update
     int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
 

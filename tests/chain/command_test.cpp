@@ -45,6 +45,8 @@ TEST(Command, CutsLongTextsBetweenCharacters) {
     EXPECT_EQ(std::string(text.c_str()), std::string(126, 'x'));
     text.set(std::string(300, 'y'));
     EXPECT_EQ(std::string(text.c_str()).size(), 300u);
+    text.set("short again");
+    EXPECT_STREQ(text.c_str(), "short again");
 }
 
 TEST(Command, PoolServesTheEngineWhileAnotherThreadReturnsRecords) {

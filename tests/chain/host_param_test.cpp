@@ -163,6 +163,12 @@ TEST_F(HostAndPreset, AutomationHoldsAControlForTenSeconds) {
     parameter(0).HP_LAST_HOST_MS -= 6000;  // the preset in between doesn't count
     loadPreset(0.6f);
     EXPECT_NEAR(parameter(0).position(), 0.6f, 1e-4f);
+
+    automate(0, 0.9f);
+    update(true);
+    for (int slice = 0; slice < 11 * 48000 / 64; ++slice) small.play();
+    loadPreset(0.6f);
+    EXPECT_NEAR(parameter(0).position(), 0.6f, 1e-4f) << "a bounce plays ten seconds in no time";
 }
 
 TEST_F(HostAndPreset, PresetLeavesLockedControlsAlone) {
