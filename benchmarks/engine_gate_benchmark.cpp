@@ -20,7 +20,7 @@ void visitsDuringSound(benchmark::State& state) {
             std::this_thread::sleep_until(next);
             if (!gate.tryEnter()) { ++missed; continue; }
             for (const auto end = std::chrono::steady_clock::now() + 400us; std::chrono::steady_clock::now() < end;) {}
-            gate.leave();
+            gate.leave(1333us);
         }
     });
     for (auto _ : state) const EngineGate::Visit visit(gate);

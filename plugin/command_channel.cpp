@@ -10,7 +10,10 @@ void drain(CommandRing& ring, std::vector<CommandRecord>& in, std::vector<Comman
         if (record != nullptr) in.push_back(std::move(record));
     if (in.size() <= overload) return;
     const auto newer = in.begin() + forgotten;
-    std::move(in.begin(), newer, std::back_inserter(dropped));
+    for (auto old = in.begin(); old != newer; ++old) {
+        (*old)->pending = false;
+        dropped.push_back(std::move(*old));
+    }
     in.erase(in.begin(), newer);
 }
 

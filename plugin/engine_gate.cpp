@@ -8,6 +8,9 @@ using namespace std::chrono_literals;
 constexpr auto pollInterval = 50us;  // far below a block of 64 samples
 constexpr auto stoppedAfter = 50ms;  // no block for so long: the host has stopped calling
 constexpr auto patience = 1s;        // a machine so busy that its blocks leave no gap: one block gives way
+// Some hosts cut a long block into short ones and send them in a row. A moment of quiet means that the row has ended; on a
+// busy machine there may never be one.
+constexpr std::chrono::microseconds endOfRow = 100us, longestWaitForIt = 20ms;
 
 }  // namespace
 
@@ -24,22 +27,27 @@ void EngineGate::enterPatiently() noexcept {
     waitOutsideWhile([this] { return isAwaited.load(std::memory_order_relaxed) || !take(State::block); });
 }
 
-void EngineGate::leave() noexcept {
+void EngineGate::leave(std::chrono::nanoseconds blockLength) noexcept {
     state.store(State::open, std::memory_order_release);
-    lastBlockEnd.store(Clock::now(), std::memory_order_relaxed);
+    const auto now = Clock::now();
+    quietUntil.store(now + blockLength / 4, std::memory_order_relaxed);
+    lastBlockEnd.store(now, std::memory_order_relaxed);
 }
 
-// Enters right behind the end of a block, where the longest gap lies. A visitor who came at a random moment would meet the
-// start of the next block now and then, and that block would be missed.
+// A visitor who came at a random moment would meet the start of the next block now and then, and that block would be missed.
+bool EngineGate::isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept {
+    const auto quiet = now - lastBlockEnd.load(std::memory_order_relaxed);
+    if (quiet > stoppedAfter) return true;
+    return now < quietUntil.load(std::memory_order_relaxed) && (quiet > endOfRow || now - arrival > longestWaitForIt);
+}
+
 void EngineGate::admit() {
     isAwaited.store(true, std::memory_order_relaxed);
-    const auto arrival = Clock::now();
-    for (auto lastLook = arrival - pollInterval;;) {
-        const auto now = Clock::now(), blockEnd = lastBlockEnd.load(std::memory_order_relaxed);
+    for (const auto arrival = Clock::now();;) {
+        const auto now = Clock::now();
         if (now - arrival > patience) isReserved.store(true, std::memory_order_relaxed);
-        const bool isGap = blockEnd > lastLook || now - blockEnd > stoppedAfter || isHeld.load(std::memory_order_relaxed);
-        if ((isGap || isReserved.load(std::memory_order_relaxed)) && take(State::visit)) break;
-        lastLook = now;
+        const bool mayEnter = isBetweenBlocks(arrival, now) || isHeld.load(std::memory_order_relaxed) || isReserved.load(std::memory_order_relaxed);
+        if (mayEnter && take(State::visit)) break;
         std::this_thread::sleep_for(pollInterval);
     }
     isReserved.store(false, std::memory_order_relaxed);

@@ -15,8 +15,8 @@ public:
     bool tryEnter() noexcept;
     /// [audio, offline render] Waits for visitors instead: a bounce may take its time but must not miss a block.
     void enterPatiently() noexcept;
-    /// [audio]
-    void leave() noexcept;
+    /// [audio] `blockLength` is the time that the block will sound: the next one comes about so much later.
+    void leave(std::chrono::nanoseconds blockLength) noexcept;
     /// [audio, offline render] Lets visitors in as long as the next block needs their work.
     template <typename Condition>
     void waitOutsideWhile(Condition isNeeded) noexcept {
@@ -47,7 +47,9 @@ private:
     bool take(State newState) noexcept;
 
     std::atomic<State> state { State::open };
-    std::atomic<Clock::time_point> lastBlockEnd { Clock::time_point() };
+    bool isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept;
+
+    std::atomic<Clock::time_point> lastBlockEnd { Clock::time_point() }, quietUntil { Clock::time_point() };
     std::atomic<bool> isAwaited { false };   // a visitor stands at the door
     std::atomic<bool> isReserved { false };  // and has stood there too long
     std::atomic<bool> isHeld { false };      // an offline render waits for the visitor

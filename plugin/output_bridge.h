@@ -11,11 +11,10 @@ namespace tovex {
 
 class OutputBridge {
 public:
+    /// [any] The next block is the first one of a sound.
     void prepare(double sampleRate) noexcept {
-        progressPerSample = static_cast<float>(1.0 / (fadeSeconds * sampleRate));
-        progress = 1.0f;
-        last = {};
-        isCut.store(false, std::memory_order_relaxed);
+        progressPerSample.store(static_cast<float>(1.0 / (fadeSeconds * sampleRate)), std::memory_order_relaxed);
+        isNew.store(true, std::memory_order_relaxed);
     }
 
     /// [any] The next block doesn't continue the last one.
@@ -26,24 +25,34 @@ public:
         if (samples <= 0) return;
         if (isCut.exchange(false, std::memory_order_relaxed)) {
             held = last;
+            for (const std::size_t side : { 0u, 1u }) speed[side] = std::clamp(last[side] - beforeLast[side], -fastest, fastest);
             progress = 0.0f;
         }
+        if (isNew.exchange(false, std::memory_order_relaxed)) progress = 1.0f;
+        const float step = progressPerSample.load(std::memory_order_relaxed);
         for (int i = 0; i < samples && progress < 1.0f; ++i) {
-            // Flat at both ends: neither the held level nor the new sound gets a corner.
+            // The old sound rolls out in the direction that it had, and the fade is flat at both ends: no corner anywhere.
+            for (const std::size_t side : { 0u, 1u }) held[side] += speed[side] *= slowing;
             const float weight = progress * progress * (3.0f - 2.0f * progress);
             left[i] = held[0] + weight * (left[i] - held[0]);
             if (right != nullptr && right != left) right[i] = held[1] + weight * (right[i] - held[1]);
-            progress = std::min(1.0f, progress + progressPerSample);
+            progress = std::min(1.0f, progress + step);
         }
-        last = { left[samples - 1], right != nullptr ? right[samples - 1] : left[samples - 1] };
+        const float* const sides[] = { left, right != nullptr ? right : left };
+        for (const std::size_t side : { 0u, 1u }) {
+            beforeLast[side] = samples > 1 ? sides[side][samples - 2] : last[side];
+            last[side] = sides[side][samples - 1];
+        }
     }
 
 private:
     static constexpr double fadeSeconds = 0.005;
+    static constexpr float fastest = 0.02f, slowing = 0.92f;  // together at most a quarter of full scale
 
-    std::atomic<bool> isCut { false };
-    std::array<float, 2> last {}, held {};
-    float progress = 1.0f, progressPerSample = 1.0f / 220.5f;
+    std::atomic<bool> isCut { false }, isNew { true };
+    std::atomic<float> progressPerSample { 1.0f / 220.5f };
+    std::array<float, 2> last {}, beforeLast {}, held {}, speed {};
+    float progress = 1.0f;
 };
 
 }  // namespace tovex

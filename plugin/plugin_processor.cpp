@@ -28,7 +28,6 @@ std::optional<std::vector<MIDIMAP_Structure>> readDefaultMidiMap() {
     return usesDefaultMidiMap() ? loadMIDIMappingFromFile(defaultMidiMapFile()) : std::nullopt;
 }
 
-
 }  // namespace
 
 // ------------------------------------------------------------------------------------------------ start and end
@@ -38,7 +37,7 @@ KELOAudioProcessor::KELOAudioProcessor()
                          .withInput("Input", juce::AudioChannelSet::stereo(), true)
                          .withOutput("Output", juce::AudioChannelSet::stereo(), true)) {
     for (auto* const list : { &engine_posts_in, &engine_posts_out, &engine_posts_done }) list->reserve(commandCapacity);
-    missedMidi.ensureSize(8192);
+    missedMidi.ensureSize(missedMidiBytes);
     usePool(&command_pool);
     fx_chain.usePool(&command_pool);
     pref_use_PRESETCH2 = readPreference(Preference::midiPresets);
@@ -169,12 +168,8 @@ std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::XmlElemen
 void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> load) {
     std::unique_ptr<PresetLoad> spent;
     const EngineGate::Visit visit(gate);
-    if (load->error == PresetError::none) {
-        spent = preset_change.deliver(request, std::move(load));
-    } else {
-        post({ .code = static_cast<int>(load->error) });
-        spent = preset_change.cancel();
-    }
+    if (load->error != PresetError::none) post({ .code = static_cast<int>(load->error) });
+    spent = preset_change.deliver(request, std::move(load));
 }
 
 void KELOAudioProcessor::savePreset(const PresetSave& save) {
@@ -190,8 +185,10 @@ void KELOAudioProcessor::savePreset(const PresetSave& save) {
     }
     juce::XmlElement root("PRESET");
     snapshot->writeTo(root, 0, false);
-    const auto name = save.file.getFileNameWithoutExtension(), shownName = save.prefix + name;
-    if (save.prefix.isNotEmpty()) save.file.getParentDirectory().createDirectory();
+    const auto folder = save.file.getParentDirectory();
+    const auto name = save.file.getFileNameWithoutExtension();
+    const auto shownName = save.isInPack ? "/" + folder.getFileName() + "/" + name : name;
+    if (save.isInPack) folder.createDirectory();
     const bool isSaved = replaceFile(save.file, writePresetText(root, product, shownName, name, { 'A', save.isUsers, save.isFavourite }));
     if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
 
@@ -212,16 +209,21 @@ void KELOAudioProcessor::ACTIVATOR_STORE_ALL_TEXTS() {
 
 void KELOAudioProcessor::callMidiPreset(int slot) {
     juce::File file;
+    int lastRequest = 0;
     {
         const EngineGate::Visit visit(gate);
         if (static_cast<std::size_t>(slot) >= midi_presets.size()) return;
         file = midi_presets[static_cast<std::size_t>(slot)].file;
+        lastRequest = preset_change.lastRequest();
     }
     const auto load = readPreset(file);
     const auto name = file.getFileNameWithoutExtension();
     constexpr int selectInBrowser = 513;
+    std::unique_ptr<PresetLoad> overtaken;
     const EngineGate::Visit visit(gate);
     if (load->error != PresetError::none) return post({ .code = static_cast<int>(load->error) });
+    if (preset_change.lastRequest() != lastRequest) return;
+    overtaken = preset_change.cancel();
     load->applyTo(fx_chain);
     kqv::toolbox::txt::utf8::strncpy_0(fx_chain.PRESET_NAME, name.toRawUTF8(), sizeof fx_chain.PRESET_NAME);
     post({ .code = selectInBrowser, .text = CommandText(name.toRawUTF8()) });

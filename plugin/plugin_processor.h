@@ -23,7 +23,7 @@ struct PresetInfo {
 
 struct PresetSave {
     juce::File file;
-    juce::String prefix {};  // in front of the name that the browser shows
+    bool isInPack = false;  // the browser shows the folder in front of the name
     bool isUsers = false, isFavourite = false;
     bool isQuiet = false;  // no report of a success
 };
@@ -99,11 +99,14 @@ private:
     void serve();  // [outside] the service thread's work
     void callMidiPreset(int slot);
 
-    void runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
+    /// False while the host has suspended the plug-in.
+    bool runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
+    void passThrough(Block& block) noexcept;
+    void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
     void takeNotes(const juce::MidiBuffer& midi) noexcept;
     void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start, int samples) noexcept;
     void runChain(SliceAudio& slice, const TransportInfo& position) noexcept;
-    void reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples, bool isStopped) noexcept;
+    void reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples, std::array<int, 2> marks) noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
     void noticeEditor() noexcept;
     void dispatch() noexcept;
@@ -128,7 +131,8 @@ private:
     double input_meter_ms = 0.0, output_meter_ms = 0.0;
 
     // MIDI
-    juce::MidiBuffer missedMidi;     // of blocks that found the gate shut
+    static constexpr int missedMidiBytes = 8192;
+    juce::MidiBuffer missedMidi;  // of blocks that found the gate shut
     float note_value = 0.5f, note_velocity = 0.0f;
     KELO_HOST_PARAM* noteControl = nullptr;  // a keyboard plays it
     MidiPresetCalls midiPresetCalls;

@@ -25,33 +25,45 @@ int PresetChange::begin() noexcept {
 
 std::unique_ptr<PresetLoad> PresetChange::deliver(int request, std::unique_ptr<PresetLoad> load) noexcept {
     if (!isPending || request != requests) return load;
+    if (load->preset == nullptr) {
+        isPending = false;
+        silentSamples = 0;
+        return load;
+    }
     return std::exchange(next, std::move(load));
 }
 
 std::unique_ptr<PresetLoad> PresetChange::process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept {
     if (!isPending && gain >= 1.0f) return nullptr;
     const bool wasSilent = gain <= 0.0f;
-    const float step = isPending ? -gainStep : gainStep;
+    const float step = isPending || silentSamples > 0 ? -gainStep : gainStep;
     for (int i = 0; i < samples; ++i) {
         left[i] *= gain;
         right[i] *= gain;
         gain = std::clamp(gain + step, 0.0f, 1.0f);
     }
-    if (!isPending || gain > 0.0f) return nullptr;
+    if (gain > 0.0f) return nullptr;
     if (wasSilent && std::exchange(mustClear, false)) chain.Clear_Buffer_After_Load_Preset();
     silentSamples = std::max(0, silentSamples - samples);
-    return silentSamples == 0 && next != nullptr ? finish(chain) : nullptr;
+    const int settling = static_cast<int>(settlingSeconds * rate);
+    if (!isPending || next == nullptr || silentSamples > settling) return nullptr;
+    auto applied = finish(chain);
+    silentSamples = settling;
+    return applied;
 }
 
 std::unique_ptr<PresetLoad> PresetChange::finish(Engine_FX_Chain& chain) noexcept {
     if (next == nullptr) return nullptr;
     isPending = false;
+    silentSamples = 0;
     next->applyTo(chain);
     return std::move(next);
 }
 
 std::unique_ptr<PresetLoad> PresetChange::cancel() noexcept {
+    ++requests;
     isPending = false;
+    silentSamples = 0;
     return std::move(next);
 }
 

@@ -25,7 +25,7 @@ public:
 
     /// The old sound begins to fade. The preset follows by `deliver`; the number tells which request it answers. [audio]
     int begin() noexcept;
-    /// A late answer to an earlier request is given back. [audio]
+    /// A late answer to an earlier request is given back, and so is one without a preset: the old sound returns. [audio]
     std::unique_ptr<PresetLoad> deliver(int request, std::unique_ptr<PresetLoad> load) noexcept;
     bool isWaiting() const noexcept { return isPending && next == nullptr; }
 
@@ -33,11 +33,14 @@ public:
     std::unique_ptr<PresetLoad> process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept;
     /// Applies a delivered preset at once: the project is being saved and must hold what the user chose. [gate]
     std::unique_ptr<PresetLoad> finish(Engine_FX_Chain& chain) noexcept;
-    /// A restored project wins over a preset that was on its way. [gate]
+    /// Something newer wins over a preset that was on its way: a restored project, or a preset called by MIDI. [gate]
     std::unique_ptr<PresetLoad> cancel() noexcept;
+    /// Another number than before: something newer has come. [gate]
+    int lastRequest() const noexcept { return requests; }
 
 private:
-    static constexpr double fadeSeconds = 1.0 / 23.0, silenceSeconds = 0.17;
+    // The last part of the silence belongs to the new preset: for 51 ms everything that runs in time starts again and again.
+    static constexpr double fadeSeconds = 1.0 / 23.0, silenceSeconds = 0.17, settlingSeconds = 0.055;
 
     std::unique_ptr<PresetLoad> next;
     bool isPending = false, mustClear = false;

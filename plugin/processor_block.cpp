@@ -7,8 +7,8 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cmath>
-#include <thread>
 
 namespace tovex {
 namespace {
@@ -19,13 +19,14 @@ std::optional<TransportInfo> read(juce::AudioPlayHead* playHead, TempoMemory& te
     const auto finite = [](const juce::Optional<double>& number) { return finiteOr(number.orFallback(0.0), 0.0); };
     const auto signature = position->getTimeSignature().orFallback(juce::AudioPlayHead::TimeSignature());
     const auto loop = position->getLoopPoints().orFallback(juce::AudioPlayHead::LoopPoints());
+    const double bpm = tempo.usable(position->getBpm().orFallback(0.0)), seconds = finite(position->getTimeInSeconds());
     return TransportInfo {
-        .bpm = tempo.usable(position->getBpm().orFallback(0.0)),
+        .bpm = bpm,
         .numerator = std::clamp(signature.numerator, 1, 64),
         .denominator = std::clamp(signature.denominator, 1, 64),
-        .ppq = finite(position->getPpqPosition()),
+        .ppq = finite(position->getPpqPosition().orFallback(seconds * bpm / 60.0)),  // some hosts know no beats
         .ppqOfBarStart = finite(position->getPpqPositionOfLastBarStart()),
-        .seconds = finite(position->getTimeInSeconds()),
+        .seconds = seconds,
         .samples = position->getTimeInSamples().orFallback(0),
         .loopStartPpq = finiteOr(loop.ppqStart, 0.0),
         .loopEndPpq = finiteOr(loop.ppqEnd, 0.0),
@@ -65,39 +66,49 @@ void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::Mi
     Block block(buffer, getTotalNumInputChannels(), getTotalNumOutputChannels());
     if (isNonRealtime()) gate.enterPatiently();
     else if (!gate.tryEnter()) {
-        for (const auto event : midi)
-            if (missedMidi.data.size() + event.numBytes < 8000) missedMidi.addEvent(event.data, event.numBytes, 0);
-        if (!std::exchange(wasPassedThrough, true)) bridge.cut();
-        return bridge.process(block.left, block.right, block.samples);
+        keepMidi(midi, true);
+        return passThrough(block);
     }
+    const bool isHeard = runBlock(block, midi);
+    gate.leave(std::chrono::nanoseconds(static_cast<std::int64_t>(1e9 * block.samples / sample_rate)));
+    if (!isHeard) return passThrough(block);
+    if (isNonRealtime()) gate.waitOutsideWhile([this] { return openPresetCalls.load(std::memory_order_acquire) > 0; });
     if (std::exchange(wasPassedThrough, false)) bridge.cut();
-    runBlock(block, midi);
-    gate.leave();
-    while (isNonRealtime() && openPresetCalls.load(std::memory_order_acquire) > 0) std::this_thread::yield();
     bridge.process(block.left, block.right, block.samples);
 }
 
 void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) {
     Block block(buffer, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    passThrough(block);
+}
+
+void KELOAudioProcessor::passThrough(Block& block) noexcept {
     if (!std::exchange(wasPassedThrough, true)) bridge.cut();
     bridge.process(block.left, block.right, block.samples);
 }
 
-void KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& midi) noexcept {
+void KELOAudioProcessor::keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept {
+    constexpr int headerBytes = 6;  // of each event in the buffer
+    for (const auto event : midi)
+        if (missedMidi.data.size() + headerBytes + event.numBytes <= missedMidiBytes)
+            missedMidi.addEvent(event.data, event.numBytes, isMissed ? 0 : event.samplePosition);
+}
+
+bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi) noexcept {
     const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsed = now - std::exchange(last_process_ms, now);
     if (isSuspended()) {
         resync_pending = true;
-        return;
+        return false;
     }
     // A pause means that the song went on without us. A bounce has no clock to judge by.
     const double longestPause = 100.0 + 2000.0 * std::max(max_block_size, block.samples) / sample_rate;
     const bool hasPaused = !isNonRealtime() && elapsed > longestPause;
     const bool mustResync = std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.SYNC_CHANGED, false);
 
+    if (!missedMidi.isEmpty()) keepMidi(hostMidi, false);
+    const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
     noticeEditor();
-    takeNotes(missedMidi);
     takeNotes(midi);
-    missedMidi.clear();
     const auto host = read(getPlayHead(), tempo);
     fx_chain.HOST_PARAM_update_from_host(hasPaused, host && host->isPlaying);
     COMMAND_RING_Main_POST_Routine_ENGINE(true);
@@ -108,6 +119,8 @@ void KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& midi) no
     for (int done = 0; done < block.samples; done += maxSliceSamples)
         processSlice(advanced(start, done, sample_rate), block, midi, done, std::min(maxSliceSamples, block.samples - done));
     transport.endBlock(block.samples);
+    missedMidi.clear();
+    return true;
 }
 
 void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
@@ -141,7 +154,7 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     std::copy_n((block.right != nullptr ? block.right : block.left) + start, samples, right.data());
     std::copy_n(left.data(), samples, dryLeft.data());
     std::copy_n(right.data(), samples, dryRight.data());
-    reportLevels(511, input_meter_ms, left.data(), right.data(), samples, !position.isPlaying);
+    reportLevels(511, input_meter_ms, left.data(), right.data(), samples, { !position.isPlaying, TransportSyncFlag });
 
     SliceAudio slice;
     slice.left = left.data();
@@ -164,7 +177,7 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
         right[static_cast<std::size_t>(i)] = dry * dryRight[static_cast<std::size_t>(i)] + wet * right[static_cast<std::size_t>(i)];
         start_fade = std::min(1.0f, start_fade + static_cast<float>(2.0 / sample_rate));
     }
-    reportLevels(512, output_meter_ms, left.data(), right.data(), samples, true);
+    reportLevels(512, output_meter_ms, left.data(), right.data(), samples, { 1, 0 });
     std::copy_n(left.data(), samples, block.left + start);
     if (block.right != nullptr) std::copy_n(right.data(), samples, block.right + start);
 }
@@ -197,13 +210,14 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
 
 // ------------------------------------------------------------------------------------------------ reports
 
-void KELOAudioProcessor::reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples, bool isStopped) noexcept {
+void KELOAudioProcessor::reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples,
+                                      std::array<int, 2> marks) noexcept {
     constexpr double intervalMs = 100.0;
     sinceReport += 1000.0 * samples / sample_rate;
     if (sinceReport <= intervalMs) return;
     sinceReport -= intervalMs;
     if (!fx_chain.EDITOR_OPEN) return;
-    post({ .code = code, .values = { peakOf(left, samples), peakOf(right, samples) }, .ints = { isStopped ? 1 : 0, TransportSyncFlag ? 1 : 0 } });
+    post({ .code = code, .values = { peakOf(left, samples), peakOf(right, samples) }, .ints = { marks[0], marks[1] } });
 }
 
 void KELOAudioProcessor::noticeEditor() noexcept {
@@ -218,9 +232,13 @@ void KELOAudioProcessor::noticeEditor() noexcept {
     if (!isOpen) return;
     if (std::exchange(post_541_pending, false)) {
         constexpr int presetState = 541;
-        post({ .code = presetState,
-               .values = { static_cast<float>(fx_chain.METER_LAYOUT), static_cast<float>(fx_chain.PresetLockMode + 1), midi_learn_mode ? 1.0f : 0.0f },
-               .ints = { fx_chain.PRESET_EDITED, fx_chain.HELP_OPEN, fx_chain.SETTINGS_OPEN, fx_chain.PRESET_FAVOURITE } });
+        COMMAND_POST state {
+            .code = presetState,
+            .values = { static_cast<float>(fx_chain.METER_LAYOUT), static_cast<float>(fx_chain.PresetLockMode + 1), midi_learn_mode ? 1.0f : 0.0f },
+            .ints = { fx_chain.PRESET_EDITED, fx_chain.HELP_OPEN, fx_chain.SETTINGS_OPEN, fx_chain.PRESET_FAVOURITE },
+        };
+        state.text.setShort(fx_chain.PRESET_NAME);
+        post(std::move(state));
     }
     if (std::exchange(fx_chain.MIDIMAP_CHANGED, false)) reportMidiMap();
 }

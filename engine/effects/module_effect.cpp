@@ -6,6 +6,7 @@
 #include "engine/modules/pitch_shift1.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace tovex {
 
@@ -23,7 +24,10 @@ void ModuleEffect::set_Samplerate(double newSampleRate) {
 void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const int parameterCount = inputs.size() - 2, n = audio.n;
     const bool isOn = inputs.on(parameterCount + 1);
-    if (!isOn && fade.fade_level == 0.0f) return mixSmoother.restart();
+    if (!isOn && fade.fade_level == 0.0f) {
+        isResting = true;
+        return mixSmoother.restart();
+    }
 
     const ParamPair mix = mixSmoother.follow(inputs.pair(parameterCount), n);
     const auto isAlways = [mix](float value) { return mix.per_sample == 0 && mix.v[0] == value; };
@@ -31,11 +35,13 @@ void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept
         // Nobody hears the switch now. The effect must still count as active when it is on, else it would never see
         // that its Dry/Wet is turned up.
         fade.fade_level = isOn ? std::max(fade.fade_level, OnOffFade::stepPerSample) : 0.0f;
+        isResting = true;
         return;
     }
 
     input.take(audio.left, audio.right, n);
-    const float* const in[] = { input.left, input.right };
+    const StereoCopy& heard = splice.join(input, n, std::exchange(isResting, false));
+    const float* const in[] = { heard.left, heard.right };
     float* const out[] = { audio.left, audio.right };
     kqv::piapi::ProcInfo block;
     block.in_arr = in;

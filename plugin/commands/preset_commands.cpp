@@ -20,22 +20,20 @@ void load(KELOAudioProcessor& processor, COMMAND_POST& command) {
     processor.deliverPreset(command.ints[3], document != nullptr
                                                  ? processor.readPreset(*document)
                                                  : processor.readPreset(juce::File(juce::String::fromUTF8(command.text.c_str()))));
+    // The shapes have changed too, which no parameter tells: the host must offer to save its project.
+    processor.updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true));
 }
 
 void save(KELOAudioProcessor& processor, COMMAND_POST& command) {
     const auto path = juce::String::fromUTF8(command.text.c_str());
     if (path.isEmpty() || !juce::File::isAbsolutePath(path)) return;
-    const juce::File file(path);
-    juce::String prefix;
-    if (command.values[0] > 0.5f) prefix = "/" + file.getParentDirectory().getFileName() + "/";
-    else if (const auto* const given = command.payload.get<juce::String>()) prefix = *given;
-    processor.savePreset({ .file = file, .prefix = prefix, .isUsers = command.ints[0] == 1, .isFavourite = command.ints[1] == 1,
-                           .isQuiet = command.ints[2] == 1 });
+    processor.savePreset({ .file = path, .isInPack = command.values[0] > 0.5f, .isUsers = command.ints[0] == 1,
+                           .isFavourite = command.ints[1] == 1, .isQuiet = command.ints[2] == 1 });
 }
 
 void takePresetList(KELOAudioProcessor& processor, COMMAND_POST& command) {
-    if (const auto* const list = command.payload.get<std::vector<PresetInfo>>(); list != nullptr && !list->empty())
-        processor.preset_list_cache.swap(*command.payload.get<std::vector<PresetInfo>>());
+    if (auto* const list = command.payload.get<std::vector<PresetInfo>>(); list != nullptr && !list->empty())
+        processor.preset_list_cache.swap(*list);
 }
 
 void setName(KELOAudioProcessor& processor, COMMAND_POST& command) {

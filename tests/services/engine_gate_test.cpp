@@ -24,7 +24,7 @@ TEST(EngineGate, LetsOneThreadInAtATime) {
             if (!gate.tryEnter()) continue;
             for (int i = 0; i < 10000; ++i) value = value + 1;
             counted += 10000;
-            gate.leave();
+            gate.leave(1ms);
         }
     });
     constexpr int visits = 50;
@@ -46,13 +46,13 @@ TEST(EngineGate, IsPassedWhileTheHostStandsStillAndWhileItRendersWithoutAGap) {
     EngineGate gate;
     { const EngineGate::Visit visit(gate); EXPECT_FALSE(gate.tryEnter()); }
     EXPECT_TRUE(gate.tryEnter());
-    gate.leave();
+    gate.leave(1ms);
 
     std::atomic<bool> isRunning { true };
     std::thread offline([&] {
         while (isRunning) {
             gate.enterPatiently();
-            gate.leave();
+            gate.leave(1ms);
         }
     });
     for (int i = 0; i < 20; ++i) const EngineGate::Visit visit(gate);

@@ -47,6 +47,7 @@ public:
             case TransportMove::jump: moveTo(move.value); break;
             case TransportMove::tempo: bpm = move.value; break;
             case TransportMove::loop: loopStart = move.value; loopEnd = move.loopEnd; break;
+            case TransportMove::bypass: isBypassed = move.value > 0.0; break;
         }
     }
 
@@ -56,6 +57,8 @@ public:
         if (std::isfinite(bpm)) beat += samples / sampleRate * bpm / 60.0;
         if (loopEnd > loopStart && beat >= loopEnd) moveTo(loopStart + (beat - loopEnd));
     }
+
+    bool isBypassed = false;
 
 private:
     void moveTo(double newBeat) {
@@ -135,7 +138,8 @@ Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>&
         const double before = threadCpuSeconds();
         {
             const juce::ScopedLock lock(processor.getCallbackLock());
-            processor.processBlock(buffer, midi);
+            if (playHead.isBypassed) processor.processBlockBypassed(buffer, midi);
+            else processor.processBlock(buffer, midi);
         }
         result.blockCpuSeconds.push_back(threadCpuSeconds() - before);
         result.blockSamples.push_back(samples);

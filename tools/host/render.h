@@ -10,10 +10,10 @@
 namespace tovex {
 
 struct TransportMove {
-    enum What { play, stop, jump, tempo, loop };
+    enum What { play, stop, jump, tempo, loop, bypass };
     double seconds;           // of rendered sound
     What what;
-    double value = 0.0;       // beat to jump to, bpm, or beat where the loop starts
+    double value = 0.0;       // beat to jump to, bpm, beat where the loop starts, or 1 = bypassed
     double loopEnd = 0.0;     // beat
 };
 
