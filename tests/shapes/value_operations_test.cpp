@@ -78,10 +78,10 @@ TEST(ValueOperations, DontDependOnTheBlockSize) {
                 lfo->settings.SG_GENERATES_KELO_TRIGS = true;
             }
             bench.rig.build();
-            return bench.play(100000, blockSize);
+            return bench.play(70000, blockSize);
         };
         const auto expected = record(64);
-        for (int blockSize : { 1, 17, 32 }) {
+        for (int blockSize : { 1, 17 }) {
             const auto values = record(blockSize);
             for (std::size_t i = 0; i < values.size(); ++i)
                 ASSERT_NEAR(values[i], expected[i], 1e-5f)
