@@ -1,16 +1,16 @@
 #include "engine/dsp/rc_envelope.h"
 
+#include "engine/dsp/numeric.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
-#include "engine/dsp/numeric.h"
-
 namespace kqv::dsp::ctrl::env {
 namespace {
 
-constexpr double attackAim = 1.5;       // the nearer to 1, the rounder the attack
-constexpr double fallMargin = 0.01;     // a falling curve ends where 1 % of its way is left
+constexpr double attackAim = 1.5;    // the nearer to 1, the rounder the attack
+constexpr double fallMargin = 0.01;  // a falling curve ends where 1 % of its way is left
 constexpr float endlessSeconds = 1999.0f;
 constexpr int endless = std::numeric_limits<int>::max();
 

@@ -292,10 +292,9 @@ void SG_Processor::runEnvelope(const SliceRun& run) noexcept {
     }
 
     env->process_block(out, run.n);
-    for (int i = 0; i < run.n; ++i) out[i] = std::min(out[i], 1.0f);  // the attack lands a little above its peak
     out[run.n] = out[run.n - 1];
     knows_next = false;
-    out_per_sample = std::all_of(out, out + run.n, [this](float value) { return value == out[0]; }) ? 0 : 1;
+    out_per_sample = 1;
 }
 
 void SG_Processor::copyUpstream() noexcept {
