@@ -141,12 +141,15 @@ public:
     int reset(double sample_freq, int max_buf_len, int& latency) { return do_reset(sample_freq, max_buf_len, latency); }
     /// [audio] Only after `reset`.
     void process_block(ProcInfo& proc) noexcept { do_process_block(proc); }
+    /// [audio] In place of `process_block` while nobody hears the module, so that it doesn't return with an old sound.
+    void listen(const float* const* in_arr, int nbr_chn, int nbr_spl) noexcept { do_listen(in_arr, nbr_chn, nbr_spl); }
 
 protected:
     virtual int do_get_state() const noexcept = 0;
     virtual double do_get_param_val(ParamCateg categ, int index, int note_id) const noexcept = 0;
     virtual int do_reset(double sample_freq, int max_buf_len, int& latency) = 0;
     virtual void do_process_block(ProcInfo& proc) noexcept = 0;
+    virtual void do_listen(const float* const*, int, int) noexcept {}
 };
 
 /// What a module is built with. It outlives the module, which never calls it.

@@ -41,37 +41,6 @@ inline void fadeOnOff(OnOffFade& fade, bool isOn, const StereoCopy& input, float
     }
 }
 
-/// What an effect remembers ends with the sound that it heard before it was switched off. Its next input begins there too, and
-/// melts into the real one within a few milliseconds: a delay would play a step between the two as a click, long after the
-/// switch.
-class InputSplice {
-public:
-    /// `begins`: the effect has been at rest. The input as the effect should hear it: `real`, or a copy in this object.
-    const StereoCopy& join(const StereoCopy& real, int n, bool begins) noexcept {
-        const float first[] = { real.left[0], real.right[0] };
-        if (begins) {
-            for (int side : { 0, 1 }) height[side] = last[side] - first[side];
-            remaining = length;
-        }
-        last[0] = real.left[n - 1];
-        last[1] = real.right[n - 1];
-        if (remaining == 0) return real;
-        for (int i = 0; i < n; ++i) {
-            const float weight = static_cast<float>(remaining) / length;
-            joined.left[i] = real.left[i] + weight * height[0];
-            joined.right[i] = real.right[i] + weight * height[1];
-            remaining = std::max(0, remaining - 1);
-        }
-        return joined;
-    }
-
-private:
-    static constexpr int length = 256;
-    StereoCopy joined;
-    float last[2] = {}, height[2] = {};
-    int remaining = 0;
-};
-
 /// Hands, hosts and MIDI move a control between two slices. In a gain such a step is a click, and a row of them is
 /// zipper noise, so the control gets 64 samples to arrive. Curves go on from slice to slice as announced and stay
 /// exact, together with the steps that were drawn into them.

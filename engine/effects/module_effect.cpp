@@ -6,7 +6,6 @@
 #include "engine/modules/pitch_shift1.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace tovex {
 
@@ -24,9 +23,10 @@ void ModuleEffect::set_Samplerate(double newSampleRate) {
 void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const int parameterCount = inputs.size() - 2, n = audio.n;
     const bool isOn = inputs.on(parameterCount + 1);
+    const float* const heard[] = { audio.left, audio.right };
     if (!isOn && fade.fade_level == 0.0f) {
-        isResting = true;
-        return mixSmoother.restart();
+        mixSmoother.restart();
+        return module->listen(heard, 2, n);
     }
 
     const ParamPair mix = mixSmoother.follow(inputs.pair(parameterCount), n);
@@ -35,13 +35,11 @@ void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept
         // Nobody hears the switch now. The effect must still count as active when it is on, else it would never see
         // that its Dry/Wet is turned up.
         fade.fade_level = isOn ? std::max(fade.fade_level, OnOffFade::stepPerSample) : 0.0f;
-        isResting = true;
-        return;
+        return module->listen(heard, 2, n);
     }
 
     input.take(audio.left, audio.right, n);
-    const StereoCopy& heard = splice.join(input, n, std::exchange(isResting, false));
-    const float* const in[] = { heard.left, heard.right };
+    const float* const in[] = { input.left, input.right };
     float* const out[] = { audio.left, audio.right };
     kqv::piapi::ProcInfo block;
     block.in_arr = in;

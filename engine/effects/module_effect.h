@@ -34,8 +34,6 @@ private:
     OnOffFade fade;
     StepSmoother mixSmoother;
     StereoCopy input;
-    InputSplice splice;
-    bool isResting = true;
     bool mustClear = false;
     std::array<float, maxParameters> lastSent;
     std::array<kqv::piapi::EventTs, maxParameters + 1> events;

@@ -25,19 +25,18 @@ public:
 private:
     /// A state-variable filter whose band-pass output is added to its input. Left and right run side by side.
     struct Formant {
-        float g0 = 0.0f, g1 = 0.0f, g2 = 0.0f, bandGain = 0.0f, lastBandGain = 0.0f;
+        dsp::Float4 target;        // g0, g1, g2 and the gain of the band-pass
+        dsp::Float4 tuning, step;  // the same on their way there, and how far they move with each sample
         dsp::Float4 ic1, ic2;
 
         void tune(double frequencyHz, double sampleRate, float peakGain, float selectivity) noexcept;
-        /// `progress` runs from 0 to 1 within a block.
-        dsp::Float4 process(dsp::Float4 x, float progress) noexcept;
+        dsp::Float4 process(dsp::Float4 x) noexcept;
     };
 
     void prepare(double newSampleRate, int) override { sampleRate = newSampleRate; }
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    void arriveAtGains() noexcept;
 
     double sampleRate = 44100.0;
     float outputGain = 1.0f, lastOutputGain = 1.0f;

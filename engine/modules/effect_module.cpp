@@ -78,4 +78,9 @@ void EffectModule::do_process_block(piapi::ProcInfo& proc) noexcept {
         std::copy_n(proc.out_arr[0], proc.nbr_spl, proc.out_arr[channel]);
 }
 
+void EffectModule::do_listen(const float* const*, int, int) noexcept {
+    events.request_steady();
+    events.request_clear();
+}
+
 }  // namespace kqv::pi

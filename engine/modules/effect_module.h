@@ -79,6 +79,8 @@ protected:
     }
     int do_reset(double sampleRate, int maxBlockLength, int& latency) override;
     void do_process_block(piapi::ProcInfo& proc) noexcept override;
+    /// Has the module begin anew when it is heard again. One that plays from a delay line keeps it up to date instead.
+    void do_listen(const float* const*, int, int) noexcept override;
 
     /// Calls `update` with the groups that have changed since the last call, or with all of them.
     void update_param(bool force) noexcept;

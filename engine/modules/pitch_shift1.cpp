@@ -55,11 +55,13 @@ void PitchShift1::clear() noexcept {
 }
 
 void PitchShift1::process(const Block& block) noexcept {
-    for (int i = 0; i < block.channels; ++i) {
-        Channel& channel = channels[static_cast<std::size_t>(i)];
-        channel.line.write_block(block.in[i], block.n);
-        channel.reader.read_data(block.out[i], block.n, -block.n);
-    }
+    do_listen(block.in, block.channels, block.n);
+    for (int i = 0; i < block.channels; ++i)
+        channels[static_cast<std::size_t>(i)].reader.read_data(block.out[i], block.n, -block.n);
+}
+
+void PitchShift1::do_listen(const float* const* in, int channelCount, int n) noexcept {
+    for (int i = 0; i < channelCount; ++i) channels[static_cast<std::size_t>(i)].line.write_block(in[i], n);
 }
 
 }  // namespace kqv::pi::psh1

@@ -135,6 +135,20 @@ TEST(ModuleEffect, RestsWhenNobodyHearsItAndWakesUp) {
     EXPECT_FALSE(slot.effect->is_active());
 }
 
+// Filters ring, and an octave up plays from the last 0.2 s. After a rest nothing may be left of the sound before it.
+TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
+    for (auto make : { makeColorMe, makeDistApf, makePitchShifter })
+        for (float Slot::*control : { &Slot::on, &Slot::mix }) {
+            Slot slot(make(48000.0));
+            slot.first = 1.0f;
+            slot.play(200, 0.5f);
+            slot.*control = 0.0f;
+            slot.play(1000, 0.0f);
+            slot.*control = 1.0f;
+            for (float x : slot.play(200, 0.0f)) ASSERT_EQ(x, 0.0f);
+        }
+}
+
 TEST(ModuleEffect, RecoversFromASampleThatIsNotFinite) {
     for (auto make : { makeColorMe, makeDistApf, makePitchShifter }) {
         Slot slot(make(48000.0));

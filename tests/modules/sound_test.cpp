@@ -50,6 +50,26 @@ TEST(VowelFilter, FollowsItsFormants) {
             }
 }
 
+// A low tone, while resonance, selectivity, vowels and the number of formants jump from one end to the other. A bend in
+// the wave gives a click away sooner than a step does. These stay below 0.06; one that is taken in a single sample reaches
+// 2.9.
+TEST(VowelFilter, NeverClicks) {
+    ModulePlayer player(ModulePlayer::make<colorme::ColorMe>, 48000.0);
+    const auto sound = sine(110.0, 48000.0, 96000, 0.25);
+    std::vector<float> played;
+    for (std::size_t start = 0; start < sound.size(); start += 64) {
+        const std::size_t round = start / 64 / 20;
+        const int parameter = std::array{ 1, 2, 4, 6 }[round % 4];
+        player.set(parameter, round / 4 % 2 == 0 ? 1.0f : 0.0f);
+        const auto slice = player.play(std::span(sound).subspan(start, 64));
+        played.insert(played.end(), slice.begin(), slice.end());
+    }
+    float sharpest = 0.0f;
+    for (std::size_t i = 2; i < played.size(); ++i)
+        sharpest = std::max(sharpest, std::abs(played[i] - 2.0f * played[i - 1] + played[i - 2]));
+    EXPECT_LT(sharpest, 0.1f);
+}
+
 TEST(AllPassDistortion, MovesItsBreakFrequencyWithTheSignal) {
     // A constant offset holds the break frequency still; a faint 2 kHz tone on it shows the all-pass filter's phase,
     // which is -2 atan(tan(pi 2000 / rate) / tan(pi break / rate)). The level stays within a hundredth of a decibel.
