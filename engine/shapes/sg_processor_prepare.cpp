@@ -5,9 +5,10 @@
 namespace tovex {
 namespace {
 
-/// Value operations whose result moves while all inputs rest: live sound, chance, the transport, and held values.
+/// Value operations whose result moves while all inputs rest: live sound, chance, the transport, and values held for
+/// a while.
 constexpr bool movesByItself(int operation) {
-    constexpr int those[] = { 10, 11, 12, 13, 17, 23, 25, 27, 36, 38 };
+    constexpr int those[] = { 10, 11, 12, 13, 17, 23, 25, 27, 33, 36, 38 };
     for (int each : those)
         if (each == operation) return true;
     return false;

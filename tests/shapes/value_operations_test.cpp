@@ -130,6 +130,26 @@ TEST(ValueOperations, HoldTheValueOnTheRhythm) {
         ASSERT_NEAR(values[i], static_cast<float>(i / 12000) / 8.0f, 1e-6f) << i;
 }
 
+/// A knob that has come to rest still waits for the rhythm of an LFO elsewhere.
+TEST(ValueOperations, TakeATurnedKnobWithTheNextBeat) {
+    ModulationRig rig;
+    SG &lfo = rig.addLfo(2, 0), &knob = rig.add(2, 1), &held = rig.add(3, 0), &rhythm = rig.add(3, 1);
+    lfo.settings.SG_GENERATES_KELO_TRIGS = true;
+    ModulationRig::feed(held, knob);
+    ModulationRig::feedSlot(held, InputSlot::other, rhythm);
+    ModulationRig::setSlot(held, InputSlot::process, 33.0f / 47.0f);
+    rhythm.settings.SG_GUI_POS_CURRENT_IN = 1.0f / 13.0f;  // every half cycle: a second
+    for (const SG* source : { &lfo, &held }) rig.addParameter(source);
+    rig.turn(knob, 0.2f);
+    rig.build();
+    rig.play(4 * 48000 + 24000);
+    rig.turn(knob, 0.8f);
+    rig.play(20000);
+    EXPECT_EQ(rig.root(1).at(0), 0.2f);
+    rig.play(10000);
+    EXPECT_EQ(rig.root(1).at(0), 0.8f);
+}
+
 /// The walk is drawn from the song's position: a place sounds the same each time, and nothing jumps on the way back.
 TEST(ValueOperations, RepeatARandomWalkWithTheSong) {
     Bench bench(27, SgMode::follow);
