@@ -183,6 +183,7 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
 }
 
 void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& position) noexcept {
+    const float *const inputLeft = slice.dry_left, *const inputRight = slice.dry_right;
     if (!position.isPlaying && transport_fade <= 0.0f) {
         TransportInfo standing = position;
         standing.ppq = standing.seconds = 0.0;
@@ -191,20 +192,37 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
         slice.info = &standing;
         slice.grid_trigger_record = triggers.data();
         slice.dry_left = slice.dry_right = nullptr;
-        return fx_chain.process(slice, true, note_value);
+        fx_chain.process(slice, true, note_value);
+        // What runs now shows and controls, but isn't heard: the fade below has led to the input, and will start from it.
+        std::copy_n(inputLeft, slice.n, slice.left);
+        std::copy_n(inputRight, slice.n, slice.right);
+        return;
     }
     std::array<int, 67> triggers {};
     slice.info = &position;
     slice.grid_trigger_record = triggers.data();
     fx_chain.READAHEAD = fx_chain.get_READAHEAD();
-    fx_chain.process(slice, false, note_value);
 
-    // The song starts within 5 ms and ends within 100 ms.
-    const float step = position.isPlaying ? static_cast<float>(200.0 / sample_rate) : static_cast<float>(-10.0 / sample_rate);
-    for (int i = 0; i < slice.n && (transport_fade < 1.0f || step < 0.0f); ++i) {
-        slice.left[i] = slice.dry_left[i] + transport_fade * (slice.left[i] - slice.dry_left[i]);
-        slice.right[i] = slice.dry_right[i] + transport_fade * (slice.right[i] - slice.dry_right[i]);
-        transport_fade = std::clamp(transport_fade + step, 0.0f, 1.0f);
+    // The song starts within 5 ms and ends within 100 ms, for the effects too: a hard edge would come out of every delay
+    // line again. A chain that changes nothing stays a wire meanwhile.
+    const float start = transport_fade, step = static_cast<float>((position.isPlaying ? 200.0 : -10.0) / sample_rate);
+    const auto fadeAt = [=](int sample) { return std::clamp(start + static_cast<float>(sample) * step, 0.0f, 1.0f); };
+    transport_fade = fadeAt(slice.n);
+    const bool isFading = std::min(start, transport_fade) < 1.0f;
+    std::array<float, maxSliceSamples> softLeft, softRight;
+    if (isFading) {
+        for (int i = 0; i < slice.n; ++i) {
+            slice.left[i] = softLeft[static_cast<std::size_t>(i)] = fadeAt(i) * inputLeft[i];
+            slice.right[i] = softRight[static_cast<std::size_t>(i)] = fadeAt(i) * inputRight[i];
+        }
+        slice.dry_left = softLeft.data();
+        slice.dry_right = softRight.data();
+    }
+    fx_chain.process(slice, false, note_value);
+    for (int i = 0; i < slice.n && isFading; ++i) {
+        const float fade = fadeAt(i), dry = 1.0f - fade * fade;
+        slice.left[i] = dry * inputLeft[i] + fade * slice.left[i];
+        slice.right[i] = dry * inputRight[i] + fade * slice.right[i];
     }
 }
 

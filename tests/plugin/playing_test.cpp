@@ -105,6 +105,36 @@ TEST_F(Playing, IsTransparentWhenNothingIsTurnedUp) {
     }
 }
 
+// "With Host": the effects sleep while the song stands. Neither the way there nor the way back may click, and in between
+// the input passes. A click has more treble than anything that these settings do to a low tone.
+TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
+    struct Case { const char* name; std::vector<std::pair<const char*, float>> controls; float largestChange; };
+    const Case cases[] = { { "place", { { "Sway", 1.0f } }, 1.0f },
+                           { "melody", { { "Pitch", 1.0f }, { "Melody", 0.9f } }, 1.0f },
+                           { "mix", { { "Sway", 1.0f }, { "Mix", 0.0f } }, 0.01f } };  // the untouched sound
+    const auto tone = steadyTone(4.0);
+    for (const Case& c : cases) {
+        KELOAudioProcessor plugin;
+        for (const char* name : { "Pulse", "Talk" }) control(plugin, name).setValue(0.0f);
+        for (const auto& [name, value] : c.controls) control(plugin, name).setValue(value);
+        control(plugin, "With Host").setValue(1.0f);
+        RenderSettings settings;
+        settings.transport = { { 2.003, TransportMove::stop }, { 2.511, TransportMove::play } };
+        const auto sound = render(plugin, tone, settings).sound;
+        const float* const samples = sound.getReadPointer(0);
+        const float* const input = tone.getReadPointer(0);
+        float sharpest = 0.0f, standing = 0.0f, always = 0.0f;
+        for (int i = 72000; i < 132000; ++i) {
+            sharpest = std::max(sharpest, std::abs(samples[i] - 3.0f * samples[i - 1] + 3.0f * samples[i - 2] - samples[i - 3]));
+            always = std::max(always, std::abs(samples[i] - input[i]));
+            if (i > 102000 && i < 120000) standing = std::max(standing, std::abs(samples[i] - input[i]));
+        }
+        EXPECT_LT(sharpest, 0.02f) << c.name;
+        EXPECT_EQ(standing, 0.0f) << c.name;
+        EXPECT_LT(always, c.largestChange) << c.name;
+    }
+}
+
 TEST_F(Playing, AKeyboardPlaysTheRing) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
