@@ -8,7 +8,8 @@ extern const unsigned char structureDefinition[], presetBundle[];
 extern const unsigned structureDefinitionSize, presetBundleSize;
 
 std::unique_ptr<juce::XmlElement> structure() {
-    return juce::parseXML(juce::String::fromUTF8(reinterpret_cast<const char*>(structureDefinition), static_cast<int>(structureDefinitionSize)));
+    return juce::parseXML(juce::String::fromUTF8(reinterpret_cast<const char*>(structureDefinition),
+                                                 static_cast<int>(structureDefinitionSize)));
 }
 
 std::vector<std::string_view> factoryPresets() {

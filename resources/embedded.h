@@ -5,7 +5,9 @@
 #include <string_view>
 #include <vector>
 
-namespace juce { class XmlElement; }
+namespace juce {
+class XmlElement;
+}
 
 namespace tovex::embedded {
 

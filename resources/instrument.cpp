@@ -7,16 +7,20 @@
 namespace tovex::instrument {
 namespace {
 
+// clang-format off
 namespace unit {  // ids of value texts
-enum { bars = 1, note = 3, percent = 7, pan = 10, onOff = 11, mix = 12, semitones12 = 13, ringMode = 53, theme = 90, gainDb = 118 };
+enum { bars = 1, note = 3, percent = 7, pan = 10, onOff = 11, mix = 12, semitones12 = 13, ringMode = 53, theme = 90,
+       gainDb = 118 };
 }
-namespace lock {  // what a locked preset load leaves alone: level 1 keeps rhythm, level 2 tone, level 3 tuning; `always` stays with all
+/// What a locked preset load leaves alone: level 1 keeps rhythm, level 2 tone, level 3 tuning; `always` stays with all.
+namespace lock {
 enum { rhythm = 0, tone = 1, tuning = 2, space = 4, always = 6 };
 }
+// clang-format on
 
 /// Plateaus of equal width, one for each choice of a selector.
 Way stairs(const std::vector<float>& levels) {
-    Way way { { 0.0f, levels.front() } };
+    Way way{ { 0.0f, levels.front() } };
     const float last = static_cast<float>(levels.size() - 1);
     for (std::size_t i = 1; i < levels.size(); ++i) {
         const float edge = (static_cast<float>(i) - 0.5f) / last;
@@ -31,7 +35,7 @@ Way stairs(const std::vector<float>& levels) {
 Way nearestSafeStep() {
     constexpr float semitones[] = { -12.0f, -7.0f, -5.0f, 0.0f, 5.0f, 7.0f, 12.0f };
     const auto heightOf = [](float interval) { return 0.5f + interval / 24.0f; };
-    Way way { { 0.0f, 0.0f } };
+    Way way{ { 0.0f, 0.0f } };
     for (std::size_t i = 1; i < std::size(semitones); ++i) {
         const float below = heightOf(semitones[i - 1]), above = heightOf(semitones[i]), edge = 0.5f * (below + above);
         way.push_back({ edge, below });
@@ -43,11 +47,13 @@ Way nearestSafeStep() {
 
 /// The plate behind a switch lights up for a moment when it is turned on.
 std::vector<Style> flashes(Place plate) {
-    return { { 24, 1.0f }, { 25, 0.1f }, { 26, plate.x }, { 27, plate.y }, { 28, plate.w }, { 29, plate.h }, { 30, 0.03f }, { 31, 0.35f } };
+    return { { 24, 1.0f },    { 25, 0.1f },    { 26, plate.x }, { 27, plate.y },
+             { 28, plate.w }, { 29, plate.h }, { 30, 0.03f },   { 31, 0.35f } };
 }
 
+// clang-format off
 const Generator rows[] = {
-    // Level 0 to 2: what the user plays. Slot links work only within a level, so the curves and all that moves them share one.
+    // Level 0 to 2: what the user plays. Slot links work only within a level: the curves and all that moves them share one.
     { .key = "CHORD", .level = 0, .index = 0, .kind = Kind::knob,
       .label = "+CHORD::Keeps the original sounding under the melody.",
       .unit = unit::percent, .host = 9, .preset = 9, .lock = lock::tuning, .place = { 0.296f, 0.703f, 0.06f },
@@ -154,7 +160,7 @@ const Generator rows[] = {
     { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
       .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.0f }, { 0.3f, 0.36f }, { 1.0f, 0.5f } } },
     { .key = "FOCUS", .level = 16, .index = 0, .kind = Kind::hidden, .label = "FOCUS",
-      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.3f, 0.52f }, { 1.0f, 0.55f } } },
+      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.3f, 0.54f }, { 1.0f, 0.56f } } },
     { .key = "THROAT", .level = 17, .index = 0, .kind = Kind::hidden, .label = "THROAT",
       .unit = unit::semitones12, .source = "WORD", .way = { { 0.0f, 0.42f }, { 1.0f, 0.6f } } },
     { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
@@ -165,8 +171,8 @@ const Generator rows[] = {
       .way = { { 0.0f, 0.72f }, { 7 / 24.0f, 0.43f }, { 1.0f, 0.32f } } },
     { .key = "RMIX", .level = 20, .index = 0, .kind = Kind::hidden, .label = "RMIX",
       .unit = unit::mix, .source = "MODE",
-      // Off, ring, octave lower, follow, lower, tone, lower. Mix and gain rise only after the old mode has faded out: the tone
-      // would burst out at the level of the follower.
+      // Off, ring, octave lower, follow, lower, tone, lower. Mix and gain rise only after the old mode has faded out:
+      // the tone would burst out at the level of the follower.
       .way = stairs({ 0.0f, 0.65f, 0.65f, 0.9f, 0.9f, 0.25f, 0.25f }), .rise = 0.2f },
     { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
       .unit = unit::gainDb, .source = "MODE",
@@ -183,7 +189,7 @@ const Generator rows[] = {
 };
 
 const Slot chain[] = {
-    { 19, {  // silent end of the controls that concern only the window; it also keeps the melody running while PITCH sleeps
+    { 19, {  // silent end of the window's own controls; it also keeps the melody running while PITCH sleeps
         { "VALUE", "STEPS" },
         { "Fut.2", "STAY" },
         { "COLOR", "THEME" },
@@ -248,12 +254,19 @@ constexpr Visual plates[] = {
     { "SG_SUPERFORM4", 16, { 0.524f,  0.012f, 0.1635f, 0.975f } },  // gate
     { "SG_SUPERFORM5", 17, { 0.6915f, 0.012f, 0.1635f, 0.975f } },  // space
 };
+// clang-format on
 
 }  // namespace
 
-std::span<const Generator> generators() { return rows; }
-std::span<const Slot> slots() { return chain; }
-std::span<const Visual> visuals() { return plates; }
+std::span<const Generator> generators() {
+    return rows;
+}
+std::span<const Slot> slots() {
+    return chain;
+}
+std::span<const Visual> visuals() {
+    return plates;
+}
 
 const Generator& generator(std::string_view key) {
     for (const Generator& row : rows)

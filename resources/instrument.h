@@ -11,18 +11,22 @@
 namespace tovex::instrument {
 
 enum class Kind {
-    curve,     // drawn by the user; runs in time with the song
+    curve,  // drawn by the user; runs in time with the song
     knob,
     toggle,
     selector,  // a row of buttons
     hidden,    // between a control and the sound: bends its way, softens its edges
 };
 
-struct Point { float x, y; };
+struct Point {
+    float x, y;
+};
 using Way = std::vector<Point>;  // straight lines from point to point; two points at one x are a step
 
 /// Fractions of the view. A height of 0 makes it as high as it is wide on the screen.
-struct Place { float x, y, w, h = 0.0f; };
+struct Place {
+    float x, y, w, h = 0.0f;
+};
 
 struct Feed {
     int inputSlot;
@@ -34,7 +38,10 @@ struct Style {
     float value;
 };
 
-struct Grid { int columns = 16, rows = 16; bool snaps = false; };
+struct Grid {
+    int columns = 16, rows = 16;
+    bool snaps = false;
+};
 
 struct Generator {
     std::string_view key;
@@ -44,18 +51,18 @@ struct Generator {
     int unit;
     float initial = 0.0f;
     int host = -1, preset = -1, lock = -1;  // position for the host, slot in presets, lock category
-    std::string_view source {};             // feeds the main input
-    std::vector<Feed> feeds {};
-    Way way {};                             // of hidden ones
-    float rise = 0.0f, fall = 0.0f;         // how fast it follows, 0 = at once
+    std::string_view source{};              // feeds the main input
+    std::vector<Feed> feeds{};
+    Way way{};                       // of hidden ones
+    float rise = 0.0f, fall = 0.0f;  // how fast it follows, 0 = at once
     int morph = MorphMode::eased;
     bool givesTriggers = false;
-    std::string_view ringShows {};          // the knob's ring shows this generator's output
-    Grid grid {};
-    Place place { -1.0f, 0.0f, 0.1f, 1.0f };
+    std::string_view ringShows{};  // the knob's ring shows this generator's output
+    Grid grid{};
+    Place place{ -1.0f, 0.0f, 0.1f, 1.0f };
     float captionSize = 0.14f;
     bool hidesCaption = false;
-    std::vector<Style> styles {};
+    std::vector<Style> styles{};
 };
 std::span<const Generator> generators();
 const Generator& generator(std::string_view key);  // aborts when there is none: the tables are wrong then
@@ -63,7 +70,7 @@ const Generator& generator(std::string_view key);  // aborts when there is none:
 /// A parameter that is not left at its type's initial value: either a generator moves it, or it stands at `value`.
 struct Setting {
     std::string_view parameter;  // its name in the type's row
-    std::string_view source {};
+    std::string_view source{};
     float value = 0.0f;
 };
 struct Slot {

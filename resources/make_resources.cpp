@@ -20,8 +20,8 @@ void writeBytes(juce::OutputStream& source, const juce::String& name, const juce
     const auto* const bytes = reinterpret_cast<const unsigned char*>(text.toRawUTF8());
     const auto size = text.getNumBytesAsUTF8();
     for (std::size_t i = 0; i <= size; ++i) source << (i % 32 == 0 ? "\n" : "") << static_cast<int>(bytes[i]) << ",";
-    source << "\n};\nextern const unsigned " << name << "Size;\nconst unsigned " << name << "Size = "
-           << static_cast<juce::int64>(size) << ";\n";
+    source << "\n};\nextern const unsigned " << name << "Size;\nconst unsigned " << name
+           << "Size = " << static_cast<juce::int64>(size) << ";\n";
 }
 
 class PresetPress {
@@ -54,7 +54,7 @@ private:
     }
 
     fast_Bezier curves;
-    Engine_FX_Chain chain { &curves };
+    Engine_FX_Chain chain{ &curves };
 };
 
 int run(const char* outputPath) {

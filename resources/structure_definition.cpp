@@ -16,13 +16,24 @@ namespace tovex::instrument {
 namespace {
 
 /// ARGB, by what the view draws with it.
-enum Colour { buttonLight = 1, pointerAndCurve = 4, valueBar = 5, ringAndPlayLine = 6, caption = 7, valueText = 8, flash = 10 };
+enum Colour {
+    buttonLight = 1,
+    pointerAndCurve = 4,
+    valueBar = 5,
+    ringAndPlayLine = 6,
+    caption = 7,
+    valueText = 8,
+    flash = 10
+};
 constexpr std::pair<Colour, juce::uint32> colours[] = {
-    { buttonLight, 0xffffd36b },     { pointerAndCurve, 0xffffffff }, { valueBar, 0xffffb347 }, { ringAndPlayLine, 0xffffb347 },
-    { caption, 0xffffffff },         { valueText, 0xffffe9c4 },       { flash, 0xffffd36b },
+    { buttonLight, 0xffffd36b },     { pointerAndCurve, 0xffffffff }, { valueBar, 0xffffb347 },
+    { ringAndPlayLine, 0xffffb347 }, { caption, 0xffffffff },         { valueText, 0xffffe9c4 },
+    { flash, 0xffffd36b },
 };
 
-constexpr Style knobStyles[] = { { 12, 0.35f }, { 13, 0.92f }, { 14, 0.25f }, { 52, 1.0f }, { 53, 0.341f } };  // pointer
+constexpr Style knobStyles[] = {
+    { 12, 0.35f }, { 13, 0.92f }, { 14, 0.25f }, { 52, 1.0f }, { 53, 0.341f }
+};  // pointer
 constexpr Style buttonStyles[] = { { 6, 0.18f }, { 18, 0.12f }, { 19, 0.12f }, { 22, 0.75f }, { 23, 0.17f } };
 
 constexpr int showsAsKnob = 0, showsAsSwitch = 3, showsAsCurve = 5;
@@ -41,7 +52,8 @@ void apply(SG_Settings& settings, const Styles& styles) {
 }
 
 void setValue(SG_Settings& settings, float value) {
-    settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT = settings.SG_GUI_POS_DEFAULT = value;
+    settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT =
+        settings.SG_GUI_POS_DEFAULT = value;
 }
 
 void setSlot(SG_Settings& settings, int slot, float value) {
@@ -154,7 +166,8 @@ void addSlots(juce::XmlElement& allFx) {
         element->setAttribute("D", slot.type);
         const auto& parameters = findEffectType(slot.type)->parameters;
         for (const Setting& setting : slot.settings)
-            if (std::none_of(parameters.begin(), parameters.end(), [&](const auto& p) { return setting.parameter == p.name; }))
+            if (std::none_of(parameters.begin(), parameters.end(),
+                             [&](const auto& p) { return setting.parameter == p.name; }))
                 std::abort();  // the table names a parameter that the type doesn't have
         for (std::size_t i = 0; i < parameters.size(); ++i) {
             SG_Settings settings;
@@ -182,7 +195,8 @@ void addSlots(juce::XmlElement& allFx) {
 
 void addGenerators(juce::XmlElement& allFx) {
     const auto initial = factoryPresets().front();
-    auto* const list = allFx.createNewChildElement("SGC")->createNewChildElement("SGCHAIN")->createNewChildElement("Structure");
+    auto* const list =
+        allFx.createNewChildElement("SGC")->createNewChildElement("SGCHAIN")->createNewChildElement("Structure");
     list->setAttribute("As", static_cast<int>(generators().size()));
     int position = 0;
     for (const Generator& row : generators()) {

@@ -3,7 +3,9 @@
 
 #include <memory>
 
-namespace juce { class XmlElement; }
+namespace juce {
+class XmlElement;
+}
 
 namespace tovex::instrument {
 

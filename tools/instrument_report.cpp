@@ -1,5 +1,5 @@
-// Listens to the instrument for its maker: every knob turned from INIT to both ends, and every factory preset, on a drum
-// loop, a pad and a voice. Prints loudness against the dry sound in LU, the change of the sound in dB, and peaks.
+// Listens to the instrument for its maker: every knob turned from INIT to both ends, and every factory preset, on a
+// drum loop, a pad and a voice. Prints loudness against the dry sound in LU, the change of the sound in dB, and peaks.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
@@ -21,7 +21,8 @@ constexpr TestSound sounds[] = { TestSound::drums, TestSound::pad, TestSound::vo
 juce::AudioBuffer<float> withoutStart(const juce::AudioBuffer<float>& sound) {
     const int start = static_cast<int>(rate);
     juce::AudioBuffer<float> rest(sound.getNumChannels(), sound.getNumSamples() - start);
-    for (int channel = 0; channel < rest.getNumChannels(); ++channel) rest.copyFrom(channel, 0, sound, channel, start, rest.getNumSamples());
+    for (int channel = 0; channel < rest.getNumChannels(); ++channel)
+        rest.copyFrom(channel, 0, sound, channel, start, rest.getNumSamples());
     return rest;
 }
 
@@ -30,7 +31,8 @@ struct Turn {
     float position;
 };
 
-juce::AudioBuffer<float> listen(TestSound sound, std::initializer_list<Turn> turns, const juce::XmlElement* preset = nullptr) {
+juce::AudioBuffer<float> listen(TestSound sound, std::initializer_list<Turn> turns,
+                                const juce::XmlElement* preset = nullptr) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
     settings.sampleRate = rate;
@@ -43,9 +45,21 @@ juce::AudioBuffer<float> listen(TestSound sound, std::initializer_list<Turn> tur
 }
 
 void reportKnobs() {
-    struct Row { const char* knob; std::optional<Turn> wake; };
-    constexpr Row rows[] = { { "Pulse", {} }, { "Sway", {} }, { "Talk", {} }, { "Vowel", {} }, { "Word", {} }, { "Drive", {} }, { "Mix", {} },
-                             { "Rate", {} }, { "Melody", Turn { "Pitch", 1.0f } }, { "Chord", Turn { "Pitch", 1.0f } }, { "Note", Turn { "Ring", 1.0f } } };
+    struct Row {
+        const char* knob;
+        std::optional<Turn> wake;
+    };
+    constexpr Row rows[] = { { "Pulse", {} },
+                             { "Sway", {} },
+                             { "Talk", {} },
+                             { "Vowel", {} },
+                             { "Word", {} },
+                             { "Drive", {} },
+                             { "Mix", {} },
+                             { "Rate", {} },
+                             { "Melody", Turn{ "Pitch", 1.0f } },
+                             { "Chord", Turn{ "Pitch", 1.0f } },
+                             { "Note", Turn{ "Ring", 1.0f } } };
     std::printf("%-8s%30s%30s%30s\n", "", "drums", "pad", "voice");
     std::printf("%-8s", "INIT");
     for (const TestSound sound : sounds) {
@@ -58,11 +72,14 @@ void reportKnobs() {
         std::printf("%-8s", row.knob);
         for (const TestSound sound : sounds) {
             const auto dry = withoutStart(makeTestSound(sound, seconds + 1.0, rate));
-            const Turn wake = row.wake.value_or(Turn { "", 0.0f });
+            const Turn wake = row.wake.value_or(Turn{ "", 0.0f });
             const auto init = listen(sound, { wake });
-            const auto low = listen(sound, { wake, { row.knob, 0.0f } }), high = listen(sound, { wake, { row.knob, 1.0f } });
-            std::printf("  %+5.1f %+5.1f: %4.1f dB  %5.1f", loudnessOf(low, rate) - loudnessOf(dry, rate), loudnessOf(high, rate) - loudnessOf(dry, rate),
-                        std::max(differenceDb(init, low, rate), differenceDb(init, high, rate)), std::max(peakDbOf(low), peakDbOf(high)));
+            const auto low = listen(sound, { wake, { row.knob, 0.0f } }),
+                       high = listen(sound, { wake, { row.knob, 1.0f } });
+            std::printf("  %+5.1f %+5.1f: %4.1f dB  %5.1f", loudnessOf(low, rate) - loudnessOf(dry, rate),
+                        loudnessOf(high, rate) - loudnessOf(dry, rate),
+                        std::max(differenceDb(init, low, rate), differenceDb(init, high, rate)),
+                        std::max(peakDbOf(low), peakDbOf(high)));
             std::fflush(stdout);
         }
         std::printf("\n");
@@ -79,7 +96,8 @@ void reportPresets() {
         for (int i = 0; i < 2; ++i) {
             const auto dry = withoutStart(makeTestSound(sounds[i], seconds + 1.0, rate));
             const auto sound = listen(sounds[i], {}, document.root.get());
-            std::printf("  %+5.1f %5.1f %4.1f", loudnessOf(sound, rate) - loudnessOf(dry, rate), peakDbOf(sound), differenceDb(init[i], sound, rate));
+            std::printf("  %+5.1f %5.1f %4.1f", loudnessOf(sound, rate) - loudnessOf(dry, rate), peakDbOf(sound),
+                        differenceDb(init[i], sound, rate));
         }
         std::printf("\n");
         std::fflush(stdout);
@@ -91,7 +109,9 @@ void reportPresets() {
 
 int main(int argc, char** argv) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
-    if (argc > 1 && std::strcmp(argv[1], "presets") == 0) tovex::reportPresets();
-    else tovex::reportKnobs();
+    if (argc > 1 && std::strcmp(argv[1], "presets") == 0)
+        tovex::reportPresets();
+    else
+        tovex::reportKnobs();
     return 0;
 }

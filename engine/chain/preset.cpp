@@ -18,7 +18,8 @@ namespace {
 /// The generator that a preset's slot moves, or null.
 SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
     for (const auto& sg : chain.SGCHAIN)
-        if (sg->settings.SG_IS_CONNECTED_TO_MASTER && sg->settings.SG_VPG[KELO_VPG_PRESET] == presetSlot) return sg.get();
+        if (sg->settings.SG_IS_CONNECTED_TO_MASTER && sg->settings.SG_VPG[KELO_VPG_PRESET] == presetSlot)
+            return sg.get();
     return nullptr;
 }
 
@@ -54,7 +55,8 @@ void PresetSnapshot::writeTo(juce::XmlElement& parent, int guiHeight, bool withH
         data.setAttribute("WLMCD", header.gridCodes);
     }
     for (const Control& control : controls)
-        fill_XML_this_PRESET(*data.createNewChildElement("PR" + juce::String(control.presetSlot + 1)), *control.live, control.hasShape);
+        fill_XML_this_PRESET(*data.createNewChildElement("PR" + juce::String(control.presetSlot + 1)), *control.live,
+                             control.hasShape);
 }
 
 std::vector<PresetControl> presetControls(const Engine_FX_Chain& chain) {
@@ -65,7 +67,8 @@ std::vector<PresetControl> presetControls(const Engine_FX_Chain& chain) {
     return controls;
 }
 
-PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::vector<PresetControl>& controls, bool fromHostState)
+PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::vector<PresetControl>& controls,
+                               bool fromHostState)
     : isHostState(fromHostState), guiHeight(leadingInteger(presetData.getStringAttribute("GUIH"))) {
     const bool compact = presetData.getBoolAttribute("SHO");
     const auto name = presetData.getStringAttribute("LP");
@@ -73,12 +76,15 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
     header.isEdited = name.startsWithChar('*');
     header.isFavourite = presetData.getBoolAttribute("FV");
     header.gridCodes = leadingInteger(presetData.getStringAttribute("WLMCD"));
-    kqv::toolbox::txt::utf8::strncpy_0(header.name, name.substring(header.isEdited ? 1 : 0).toRawUTF8(), sizeof header.name);
+    kqv::toolbox::txt::utf8::strncpy_0(header.name, name.substring(header.isEdited ? 1 : 0).toRawUTF8(),
+                                       sizeof header.name);
 
     for (const auto* element : presetData.getChildIterator()) {
         const int presetSlot = leadingInteger(element->getTagName().removeCharacters("PR")) - 1;
-        const auto control = std::find_if(controls.begin(), controls.end(), [&](const auto& c) { return c.presetSlot == presetSlot; });
-        if (control != controls.end()) values.push_back({ presetSlot, SG_PresetValues(*element, compact, control->takesShapes) });
+        const auto control =
+            std::find_if(controls.begin(), controls.end(), [&](const auto& c) { return c.presetSlot == presetSlot; });
+        if (control != controls.end())
+            values.push_back({ presetSlot, SG_PresetValues(*element, compact, control->takesShapes) });
     }
 }
 
@@ -99,7 +105,8 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         if (position < 0) continue;
         const SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
         // The colours of the face are the user's, and stay through every preset.
-        if (!isHostState && std::string_view(master.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos) continue;
+        if (!isHostState && std::string_view(master.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos)
+            continue;
         if (locks != nullptr && isLockedAgainstPresets(master, position, chain.PresetLockMode, *locks)) continue;
         value.values.applyTo(*control, isHostState || !chain.KEEP_MIDI_LEARN);
     }
@@ -109,20 +116,21 @@ void Engine_FX_Chain::fill_XML_KELO_PRESET(juce::XmlElement* parent, int guiHeig
     PresetSnapshot(*this).writeTo(*parent, guiHeight, withHeader);
 }
 
-void Engine_FX_Chain::Load_XML_KELO_PRESET(const juce::XmlElement* presetData, const UserLocks* locks, bool fromHostState) {
+void Engine_FX_Chain::Load_XML_KELO_PRESET(const juce::XmlElement* presetData, const UserLocks* locks,
+                                           bool fromHostState) {
     if (presetData != nullptr) PreparedPreset(*presetData, presetControls(*this), fromHostState).applyTo(*this, locks);
 }
 
 UserLocks _ZARN_get_all_lock_user() {
-    UserLocks locks {};
+    UserLocks locks{};
     const auto file = Paths::get(Folder::preferences).getChildFile("userlock.txt");
     if (!file.existsAsFile()) {
         locks.fill(true);
-        (void) replaceFile(file, juce::String::repeatedString("1", static_cast<int>(locks.size())));
+        (void)replaceFile(file, juce::String::repeatedString("1", static_cast<int>(locks.size())));
         return locks;
     }
     juce::FileInputStream stream(file);
-    std::array<char, std::tuple_size_v<UserLocks>> digits {};
+    std::array<char, std::tuple_size_v<UserLocks>> digits{};
     if (stream.openedOk()) stream.read(digits.data(), static_cast<int>(digits.size()));
     std::transform(digits.begin(), digits.end(), locks.begin(), [](char digit) { return digit == '1'; });
     return locks;

@@ -1,5 +1,5 @@
-// A preset on its way into or out of the engine. Both ways the work is done outside: the engine is entered only to copy plain
-// values, or to swap finished shapes.
+// A preset on its way into or out of the engine. Both ways the work is done outside: the engine is entered only to copy
+// plain values, or to swap finished shapes.
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
@@ -46,7 +46,8 @@ std::vector<PresetControl> presetControls(const Engine_FX_Chain& chain);  // [ga
 /// A "Preset_Data" element, read and ready. The shapes that the engine had before leave it with this object.
 class PreparedPreset {
 public:
-    PreparedPreset(const juce::XmlElement& presetData, const std::vector<PresetControl>& controls, bool fromHostState);  // [outside]
+    PreparedPreset(const juce::XmlElement& presetData, const std::vector<PresetControl>& controls,
+                   bool fromHostState);  // [outside]
 
     /// `locks` are the user's own; null applies no lock at all, as a project state does.
     void applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noexcept;  // [audio]
@@ -62,7 +63,8 @@ private:
     int guiHeight;
 };
 
-/// The user's own locks, from "userlock.txt": one digit a control. Without the file everything is locked, and it is made.
+/// The user's own locks, from "userlock.txt": one digit a control. Without the file everything is locked, and it is
+/// made.
 UserLocks _ZARN_get_all_lock_user();  // [outside]
 
 }  // namespace tovex

@@ -8,7 +8,9 @@ namespace {
 constexpr juce::int64 maxFileBytes = 8 << 20, maxEntryBytes = 32 << 20;
 constexpr int shortestText = 10, readAttempts = 11;
 
-PresetDocument failure(PresetError error) { return { nullptr, error }; }
+PresetDocument failure(PresetError error) {
+    return { nullptr, error };
+}
 
 /// Reads at most `maxEntryBytes`: a few kilobytes can unpack to gigabytes, whatever the archive's directory says.
 bool unpack(juce::InputStream& stream, juce::MemoryBlock& content) {
@@ -60,12 +62,14 @@ PresetDocument readPresetFile(const juce::File& file) {
 juce::String writePresetText(const juce::XmlElement& root, const juce::String& product, const juce::String& displayName,
                              const juce::String& entryName, PresetMarks marks, juce::Time time) {
     juce::ZipFile::Builder builder;
-    builder.addEntry(new juce::MemoryInputStream(xmlToBinary(root), true), 9, entryName + ".xml", time);  // the builder owns it
+    builder.addEntry(new juce::MemoryInputStream(xmlToBinary(root), true), 9, entryName + ".xml",
+                     time);  // the builder owns it
     juce::MemoryOutputStream archive;
     builder.writeToStream(archive, nullptr);
-    return product + "_PRESET:" + juce::Base64::toBase64(archive.getData(), archive.getDataSize()) + ":END"
-           + displayName.replaceCharacter(':', '-') + "(" + juce::String::charToString(static_cast<juce::juce_wchar>(marks.group))
-           + (marks.isUsers ? "1" : "0") + (marks.isFavourite ? "1" : "0") + ")";
+    return product + "_PRESET:" + juce::Base64::toBase64(archive.getData(), archive.getDataSize()) + ":END" +
+           displayName.replaceCharacter(':', '-') + "(" +
+           juce::String::charToString(static_cast<juce::juce_wchar>(marks.group)) + (marks.isUsers ? "1" : "0") +
+           (marks.isFavourite ? "1" : "0") + ")";
 }
 
 }  // namespace tovex

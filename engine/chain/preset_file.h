@@ -1,5 +1,5 @@
-// Preset text files: one line that holds a zipped document, the preset's name and its marks. People send them by mail and
-// find them anywhere, so a damaged or hostile one ends in an error code.
+// Preset text files: one line that holds a zipped document, the preset's name and its marks. People send them by mail
+// and find them anywhere, so a damaged or hostile one ends in an error code.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -41,6 +41,7 @@ struct PresetMarks {
 
 /// `product` is the text in front of "_PRESET". ':' in the name becomes '-': readers look for the last one.
 juce::String writePresetText(const juce::XmlElement& root, const juce::String& product, const juce::String& displayName,
-                             const juce::String& entryName, PresetMarks marks, juce::Time time = juce::Time::getCurrentTime());
+                             const juce::String& entryName, PresetMarks marks,
+                             juce::Time time = juce::Time::getCurrentTime());
 
 }  // namespace tovex

@@ -14,8 +14,9 @@ namespace tovex {
 namespace {
 
 /// In the order of VISUAL_SG.
-constexpr const char* visualElements[] = { "SG_BACK",       "SG_FRONT",      "SG_PLAQUE",     "SG_PLAQUE2",   "SG_SUPERFORM1",
-                                           "SG_SUPERFORM2", "SG_SUPERFORM3", "SG_SUPERFORM4", "SG_SUPERFORM5" };
+constexpr const char* visualElements[] = { "SG_BACK",       "SG_FRONT",      "SG_PLAQUE",
+                                           "SG_PLAQUE2",    "SG_SUPERFORM1", "SG_SUPERFORM2",
+                                           "SG_SUPERFORM3", "SG_SUPERFORM4", "SG_SUPERFORM5" };
 
 /// More of either would be a damaged document, not an instrument.
 constexpr int maxSlots = 256, maxGenerators = maxLevels * maxIndicesPerLevel;
@@ -37,7 +38,8 @@ public:
     }
     template <std::size_t size>
     void text(const juce::String& longName, const juce::String& compactName, char (&field)[size]) const {
-        kqv::toolbox::txt::utf8::strncpy_0(field, source.getStringAttribute(isCompact ? compactName : longName).toRawUTF8(), size);
+        kqv::toolbox::txt::utf8::strncpy_0(
+            field, source.getStringAttribute(isCompact ? compactName : longName).toRawUTF8(), size);
     }
 
 private:
@@ -91,13 +93,15 @@ void Engine_FX_Chain::load_XML_KELO_FX(const juce::XmlElement* allFx) {
         FX_CHAIN.clear();
         const int count = countIn(*list, "FXCHAIN_size", "A", keys.compact(), maxSlots);
         for (int i = 0; i < count; ++i)
-            FX_CHAIN.push_back(std::make_unique<Engine_FX>(list->getChildByName("FX" + juce::String(i)), SAMPLE_RATE, HOST_BLOCK, keys.compact()));
+            FX_CHAIN.push_back(std::make_unique<Engine_FX>(list->getChildByName("FX" + juce::String(i)), SAMPLE_RATE,
+                                                           HOST_BLOCK, keys.compact()));
     }
     if (const auto* const structure = descend(allFx, { "SGC", "SGCHAIN", "Structure" }))
         if (const int count = countIn(*structure, "structure_size", "As", keys.compact(), maxGenerators); count > 0)
             SGCHAIN = readGenerators(*structure, count, keys.compact());
     for (std::size_t i = 0; i < VISUAL_SG.size(); ++i)
-        if (const auto* const element = allFx->getChildByName(visualElements[i])) VISUAL_SG[i]->load_XML_this(element, keys.compact());
+        if (const auto* const element = allFx->getChildByName(visualElements[i]))
+            VISUAL_SG[i]->load_XML_this(element, keys.compact());
 
     int highestLevel = -1;
     for (const auto& generator : SGCHAIN) highestLevel = std::max(highestLevel, generator->settings.ID_LV);

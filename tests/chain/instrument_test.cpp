@@ -1,12 +1,12 @@
 // The instrument as the engine finds it after loading: what other code and every saved project rely on.
 
+#include "resources/instrument.h"
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/label_tags.h"
 #include "engine/effects/engine_fx.h"
 #include "engine/shapes/sg_keys.h"
 #include "resources/embedded.h"
 #include "resources/factory_presets.h"
-#include "resources/instrument.h"
 
 #include <gmock/gmock.h>
 #include <juce_core/juce_core.h>
@@ -46,7 +46,7 @@ protected:
     std::vector<SG_Settings> defined;
 
     fast_Bezier curves;
-    Engine_FX_Chain chain { &curves };
+    Engine_FX_Chain chain{ &curves };
 };
 
 TEST_F(Instrument, SurvivesTheRepairUnchanged) {
@@ -62,7 +62,7 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
     // The repair drops what feeds nothing, cuts links that lead nowhere, and closes gaps in the numbering.
     const auto repaired = allSettings();
     ASSERT_EQ(repaired.size(), defined.size());
-    const std::set<std::string> workedOutEachTime { "SG_GUI_SHOWS_AS", "SG_GUI_X", "SG_GUI_W", "SG_COLOR_DEFAULT" };
+    const std::set<std::string> workedOutEachTime{ "SG_GUI_SHOWS_AS", "SG_GUI_X", "SG_GUI_W", "SG_COLOR_DEFAULT" };
     for (std::size_t i = 0; i < defined.size(); ++i)
         for (const SG_Key& key : sgKeys()) {
             if (workedOutEachTime.contains(key.longName)) continue;
@@ -78,7 +78,8 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
         ASSERT_NE(sg, nullptr) << row.key;
         EXPECT_EQ(keyOf(*sg), row.key);
         EXPECT_EQ(sg->settings.SG_GUI_POS_CURRENT_IN, sg->settings.SG_GUI_POS_DEFAULT) << row.key;
-        EXPECT_EQ(sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::range] > 0.0f, true) << row.key << " would be mute in its editor";
+        EXPECT_EQ(sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::range] > 0.0f, true)
+            << row.key << " would be mute in its editor";
     }
 }
 
@@ -86,24 +87,36 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
 TEST_F(Instrument, ListsItsControlsInTheOrderOfTheFace) {
     std::vector<std::string> keys;
     for (const auto& master : chain.MASTER_SG_CHAIN) keys.push_back(keyOf(*master));
-    EXPECT_THAT(keys, ElementsAre("", "", "", "", "", "", "", "", "GATE", "VOICE", "SPACE", "LINE", "CHORD", "NOTE", "RATE",
-                                  "PULSE", "SWAY", "MELODY", "VOWEL", "TALK", "WORD", "DRIVE", "MIX", "RING", "PITCH", "MODE",
-                                  "THEME", "HOST", "CATCH", "STAY", ""));
+    EXPECT_THAT(keys, ElementsAre("", "", "", "", "", "", "", "", "GATE", "VOICE", "SPACE", "LINE", "CHORD", "NOTE",
+                                  "RATE", "PULSE", "SWAY", "MELODY", "VOWEL", "TALK", "WORD", "DRIVE", "MIX", "RING",
+                                  "PITCH", "MODE", "THEME", "HOST", "CATCH", "STAY", ""));
 }
 
 // Tags tie a control to what it moves; view, keyboard and MIDI follow them instead of the links.
 TEST_F(Instrument, EveryTagHoldsWhatItPromises) {
-    struct Case { const char *tag, *holder, *moved; int slot; };
+    struct Case {
+        const char *tag, *holder, *moved;
+        int slot;
+    };
     constexpr Case cases[] = {
-        { "MORPHMENUSRC1", "PULSE", "GATE", InputSlot::morph },   { "MORPHMENUSRC2", "WORD", "VOICE", InputSlot::morph },
-        { "MORPHMENUSRC3", "SWAY", "SPACE", InputSlot::morph },   { "MORPHMENUSRC4", "MELODY", "LINE", InputSlot::morph },
-        { "LFORATE1", "RATE", "GATE", InputSlot::rate },          { "LFORATE2", "RATE", "VOICE", InputSlot::rate },
-        { "LFORATE3", "RATE", "SPACE", InputSlot::rate },         { "LFORATE4", "RATE", "LINE", InputSlot::rate },
-        { "VISUALSHP1", "WORD", "VOICE", InputSlot::morph },      { "VISUALRNG1", "TALK", "VOICE", InputSlot::range },
-        { "VISUALOFS1", "VOWEL", "VOICE", InputSlot::offset },    { "VISUALDST1", "VOICE", "VOICE", -1 },
-        { "MORPHMENUDST1", "GATE", "GATE", -1 },                  { "MORPHMENUDST2", "VOICE", "VOICE", -1 },
-        { "MORPHMENUDST3", "SPACE", "SPACE", -1 },                { "MORPHMENUDST4", "LINE", "LINE", -1 },
-        { ":READAHEAD", "GATE", "GATE", -1 },                     { ":ISTHEME", "THEME", "THEME", -1 },
+        { "MORPHMENUSRC1", "PULSE", "GATE", InputSlot::morph },
+        { "MORPHMENUSRC2", "WORD", "VOICE", InputSlot::morph },
+        { "MORPHMENUSRC3", "SWAY", "SPACE", InputSlot::morph },
+        { "MORPHMENUSRC4", "MELODY", "LINE", InputSlot::morph },
+        { "LFORATE1", "RATE", "GATE", InputSlot::rate },
+        { "LFORATE2", "RATE", "VOICE", InputSlot::rate },
+        { "LFORATE3", "RATE", "SPACE", InputSlot::rate },
+        { "LFORATE4", "RATE", "LINE", InputSlot::rate },
+        { "VISUALSHP1", "WORD", "VOICE", InputSlot::morph },
+        { "VISUALRNG1", "TALK", "VOICE", InputSlot::range },
+        { "VISUALOFS1", "VOWEL", "VOICE", InputSlot::offset },
+        { "VISUALDST1", "VOICE", "VOICE", -1 },
+        { "MORPHMENUDST1", "GATE", "GATE", -1 },
+        { "MORPHMENUDST2", "VOICE", "VOICE", -1 },
+        { "MORPHMENUDST3", "SPACE", "SPACE", -1 },
+        { "MORPHMENUDST4", "LINE", "LINE", -1 },
+        { ":READAHEAD", "GATE", "GATE", -1 },
+        { ":ISTHEME", "THEME", "THEME", -1 },
         { ":ISCHAOSBUTTON:", "STAY", "STAY", -1 },
     };
     for (const Case& c : cases) {
@@ -112,7 +125,8 @@ TEST_F(Instrument, EveryTagHoldsWhatItPromises) {
             if (containsAnyCase(sg->settings.SG_FINAL_LABEL, c.tag)) holders.push_back(keyOf(*sg));
         EXPECT_THAT(holders, ElementsAre(c.holder)) << c.tag;
         if (c.slot < 0) continue;
-        EXPECT_EQ(control(c.moved).settings.SGC_P[static_cast<std::size_t>(c.slot)], control(c.holder).settings.ID_SG) << c.tag;
+        EXPECT_EQ(control(c.moved).settings.SGC_P[static_cast<std::size_t>(c.slot)], control(c.holder).settings.ID_SG)
+            << c.tag;
     }
 }
 
@@ -152,8 +166,8 @@ TEST_F(Instrument, ControlsAreFitForHostAndPresets) {
 TEST_F(Instrument, ShowsTheHostEighteenControls) {
     std::vector<std::string> names;
     for (const auto& parameter : chain.HOST_PARAMS) names.push_back(parameter->HP_NAME);
-    EXPECT_THAT(names, ElementsAre("Pulse", "Melody", "Talk", "Vowel", "Sway", "Drive", "Mix", "Rate", "Word", "Chord", "Note",
-                                   "Ring", "Pitch", "Ring Mode", "With Host", "Catch", "Theme", "Stay"));
+    EXPECT_THAT(names, ElementsAre("Pulse", "Melody", "Talk", "Vowel", "Sway", "Drive", "Mix", "Rate", "Word", "Chord",
+                                   "Note", "Ring", "Pitch", "Ring Mode", "With Host", "Catch", "Theme", "Stay"));
 }
 
 // A morph moves each point of a shape to the one of the next shape, so all need the same points in the same places.
@@ -163,7 +177,8 @@ TEST_F(Instrument, FactoryPresetsMeltWithoutSliding) {
     std::set<std::string> names;
     for (const auto& preset : presets) {
         EXPECT_TRUE(names.insert(preset.name).second) << preset.name;
-        EXPECT_EQ(std::count(preset.name.begin(), preset.name.end(), ' '), preset.name == "INIT" ? 0 : 1) << preset.name;
+        EXPECT_EQ(std::count(preset.name.begin(), preset.name.end(), ' '), preset.name == "INIT" ? 0 : 1)
+            << preset.name;
         EXPECT_EQ(preset.name.find_first_of(":/("), std::string::npos) << preset.name;
         EXPECT_EQ(preset.curves.size(), 4u) << preset.name;
         for (const auto& [key, shapes] : preset.curves) {
@@ -184,8 +199,12 @@ TEST_F(Instrument, FactoryPresetsMeltWithoutSliding) {
 
 // What the hand can reach. Knobs are discs of 0.3 times their width in a picture 1912 x 701, captions are beside them.
 TEST(InstrumentFace, NoControlCoversAnother) {
-    struct Area { std::string_view key; float left, top, right, bottom; };
-    std::vector<Area> areas { { "the logo", 0.07f - 0.136f / instrument::widthToHeight, 0.80f, 0.07f + 0.136f / instrument::widthToHeight, 0.96f } };
+    struct Area {
+        std::string_view key;
+        float left, top, right, bottom;
+    };
+    std::vector<Area> areas{ { "the logo", 0.07f - 0.136f / instrument::widthToHeight, 0.80f,
+                               0.07f + 0.136f / instrument::widthToHeight, 0.96f } };
     for (const auto& row : instrument::generators()) {
         if (row.kind == instrument::Kind::hidden) continue;
         auto [x, y, w, h] = row.place;
@@ -198,7 +217,8 @@ TEST(InstrumentFace, NoControlCoversAnother) {
     }
     for (std::size_t a = 0; a < areas.size(); ++a)
         for (std::size_t b = a + 1; b < areas.size(); ++b)
-            EXPECT_FALSE(areas[a].left < areas[b].right && areas[b].left < areas[a].right && areas[a].top < areas[b].bottom && areas[b].top < areas[a].bottom)
+            EXPECT_FALSE(areas[a].left < areas[b].right && areas[b].left < areas[a].right &&
+                         areas[a].top < areas[b].bottom && areas[b].top < areas[a].bottom)
                 << areas[a].key << " and " << areas[b].key;
 }
 

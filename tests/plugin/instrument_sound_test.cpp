@@ -29,8 +29,10 @@ protected:
         settings.blockSizes = { 64 };
         for (const Turn& turn : turns) {
             auto& parameter = control(plugin, turn.knob);
-            if (turn.seconds == 0.0) parameter.setValue(turn.position);
-            else settings.automation.push_back({ turn.seconds, parameter.getParameterIndex(), turn.position });
+            if (turn.seconds == 0.0)
+                parameter.setValue(turn.position);
+            else
+                settings.automation.push_back({ turn.seconds, parameter.getParameterIndex(), turn.position });
         }
         if (beforeBlock) settings.beforeBlock = [&](double seconds) { beforeBlock(plugin, seconds); };
         return render(plugin, input, settings).sound;
@@ -46,10 +48,19 @@ protected:
 
 // From the initial sound, one knob to either end, or with its switch on.
 TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
-    struct Source { TestSound sound; double quietestLu, loudestLu; };
-    // Against the dry sound. Voices have their strength where the vowels put theirs. A ring of 8 Hz can miss the beat for a bar.
-    constexpr Source sources[] = { { TestSound::drums, -8.0, 3.0 }, { TestSound::pad, -7.0, 3.0 }, { TestSound::voice, -7.0, 6.0 } };
-    struct Group { std::vector<Turn> wake; std::vector<const char*> knobs; };
+    struct Source {
+        TestSound sound;
+        double quietestLu, loudestLu;
+    };
+    // Against the dry sound. Voices have their strength where the vowels put theirs. A ring of 8 Hz can miss the beat
+    // for a bar.
+    constexpr Source sources[] = { { TestSound::drums, -8.0, 3.0 },
+                                   { TestSound::pad, -7.0, 3.0 },
+                                   { TestSound::voice, -7.0, 6.0 } };
+    struct Group {
+        std::vector<Turn> wake;
+        std::vector<const char*> knobs;
+    };
     const Group groups[] = {
         { {}, { "Pulse", "Sway", "Talk", "Vowel", "Word", "Drive", "Mix", "Rate" } },
         { { { "Pitch", 1.0f } }, { "Melody", "Chord" } },
@@ -67,7 +78,8 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
                     turns.push_back({ knob, end });
                     const auto turned = settled(play(input, turns));
                     const double loudness = loudnessOf(turned, rate) - dryLoudness;
-                    EXPECT_TRUE(loudness > source.quietestLu && loudness < source.loudestLu) << knob << " at " << end << ": " << loudness << " LU";
+                    EXPECT_TRUE(loudness > source.quietestLu && loudness < source.loudestLu)
+                        << knob << " at " << end << ": " << loudness << " LU";
                     EXPECT_LT(peakDbOf(turned), -0.5) << knob << " at " << end;
                     changes[knob] = std::max(changes[knob], differenceDb(initial, turned, rate));
                 }
@@ -86,9 +98,12 @@ TEST_F(Listening, TheMelodyIsInTuneAndInTime) {
     const auto sound = play(input, { { "Pulse", 0.0f }, { "Talk", 0.0f }, { "Pitch", 1.0f, wakesAt } });
     for (int step = 22; step < 46; ++step) {
         // The second half of a step: a grain that has begun is played to its end.
-        const int start = static_cast<int>((step + 0.4) * stepSeconds * rate), length = static_cast<int>(0.6 * stepSeconds * rate);
+        const int start = static_cast<int>((step + 0.4) * stepSeconds * rate),
+                  length = static_cast<int>(0.6 * stepSeconds * rate);
         const std::span part(sound.getReadPointer(0, start), static_cast<std::size_t>(length));
-        const auto levelOf = [&](int semitones) { return std::abs(test::toneAt(part, toneHz * std::exp2(semitones / 12.0), rate)); };
+        const auto levelOf = [&](int semitones) {
+            return std::abs(test::toneAt(part, toneHz * std::exp2(semitones / 12.0), rate));
+        };
         const int note = climb[step % 8];
         for (const int other : { -12, -7, -5, 0, 5, 7, 12 })
             if (other != note) {
@@ -99,14 +114,27 @@ TEST_F(Listening, TheMelodyIsInTuneAndInTime) {
 
 // The fourth difference is deaf to a low tone (-120 dB) and hears a step in it at three times its height.
 TEST_F(Listening, NoSwitchAndNoJumpClicks) {
-    struct Case { std::vector<Turn> before; Turn move; double limitDb; };
-    const auto ringModes = [](int from, int to) {  // one fades out before the other fades in, in 1.3 ms each
-        return Case { { { "Ring", 1.0f }, { "Ring Mode", positionOfStep(from, 7) } }, { "Ring Mode", positionOfStep(to, 7) }, -38.0 };
+    struct Case {
+        std::vector<Turn> before;
+        Turn move;
+        double limitDb;
     };
-    std::vector<Case> cases {
-        { {}, { "Ring", 1.0f }, -60.0 }, { {}, { "Pitch", 1.0f }, -45.0 }, { {}, { "Drive", 0.02f }, -60.0 }, { {}, { "Mix", 0.0f }, -60.0 },
-        { {}, { "Talk", 1.0f }, -60.0 }, { { { "Talk", 1.0f } }, { "Talk", 0.0f }, -60.0 }, { { { "Pulse", 1.0f } }, { "Pulse", 0.0f }, -50.0 },
-        { {}, { "With Host", 1.0f }, -100.0 }, { {}, { "Theme", 1.0f }, -100.0 }, { {}, { "Stay", 1.0f }, -100.0 },
+    const auto ringModes = [](int from, int to) {  // one fades out before the other fades in, in 1.3 ms each
+        return Case{ { { "Ring", 1.0f }, { "Ring Mode", positionOfStep(from, 7) } },
+                     { "Ring Mode", positionOfStep(to, 7) },
+                     -38.0 };
+    };
+    std::vector<Case> cases{
+        { {}, { "Ring", 1.0f }, -60.0 },
+        { {}, { "Pitch", 1.0f }, -45.0 },
+        { {}, { "Drive", 0.02f }, -60.0 },
+        { {}, { "Mix", 0.0f }, -60.0 },
+        { {}, { "Talk", 1.0f }, -60.0 },
+        { { { "Talk", 1.0f } }, { "Talk", 0.0f }, -60.0 },
+        { { { "Pulse", 1.0f } }, { "Pulse", 0.0f }, -50.0 },
+        { {}, { "With Host", 1.0f }, -100.0 },
+        { {}, { "Theme", 1.0f }, -100.0 },
+        { {}, { "Stay", 1.0f }, -100.0 },
     };
     for (int mode = 0; mode < 6; ++mode) {
         cases.push_back(ringModes(mode, mode + 1));
@@ -114,7 +142,7 @@ TEST_F(Listening, NoSwitchAndNoJumpClicks) {
     }
     for (Case& c : cases) {
         constexpr double moment = 1.2;
-        std::vector<Turn> turns { { "Pulse", 0.0f }, { "Talk", 0.0f } };
+        std::vector<Turn> turns{ { "Pulse", 0.0f }, { "Talk", 0.0f } };
         turns.insert(turns.end(), c.before.begin(), c.before.end());
         c.move.seconds = moment;
         turns.push_back(c.move);
@@ -122,7 +150,8 @@ TEST_F(Listening, NoSwitchAndNoJumpClicks) {
         const float* const y = sound.getReadPointer(0);
         double click = 0.0;
         for (int i = static_cast<int>(moment * rate); i < static_cast<int>((moment + 0.15) * rate); ++i)
-            click = std::max(click, std::abs(static_cast<double>(y[i]) - 4.0 * y[i - 1] + 6.0 * y[i - 2] - 4.0 * y[i - 3] + y[i - 4]));
+            click = std::max(click, std::abs(static_cast<double>(y[i]) - 4.0 * y[i - 1] + 6.0 * y[i - 2] -
+                                             4.0 * y[i - 3] + y[i - 4]));
         EXPECT_LT(test::toDb(click), c.limitDb) << c.move.knob << " to " << c.move.position;
         EXPECT_LT(peakDbOf(sound), -7.0) << c.move.knob << " to " << c.move.position;
     }
@@ -131,10 +160,10 @@ TEST_F(Listening, NoSwitchAndNoJumpClicks) {
 // While a curve is open in the editor its inputs come from stored values, which must be those of the knobs.
 TEST_F(Listening, LookingAtACurveDoesNotChangeIt) {
     const auto input = makeTestSound(TestSound::pad, 3.0, rate);
-    const std::vector<Turn> turns { { "Pitch", 1.0f }, { "Sway", 0.5f } };
+    const std::vector<Turn> turns{ { "Pitch", 1.0f }, { "Sway", 0.5f } };
     const auto reference = play(input, turns);
     for (int curve = 0; curve < 4; ++curve) {
-        const SG_ID address { 0, 2, 0, curve };
+        const SG_ID address{ 0, 2, 0, curve };
         const auto looked = play(input, turns, [&](KELOAudioProcessor& plugin, double seconds) {
             const bool isOpen = seconds > 1.0 && seconds < 2.0;
             if (isOpen != plugin.fx_chain.SG_EDITOR_ON) plugin.fx_chain.Enable_SG_EDITOR_SGC_Prop(isOpen, address);

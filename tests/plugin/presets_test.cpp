@@ -6,6 +6,10 @@
 
 #include <sys/stat.h>
 #include <unistd.h>
+#include <functional>
+#include <map>
+#include <random>
+#include <set>
 
 namespace tovex {
 namespace {
@@ -16,7 +20,8 @@ TEST_F(Presets, AppearOnceAndAreTheUsersFromThenOn) {
     const auto count = [&] { return presetFolder().getNumberOfChildFiles(juce::File::findFiles, "*.txt"); };
     { const KELOAudioProcessor first; }
     EXPECT_EQ(count(), 107);
-    const auto edited = presetFolder().getChildFile("Glass Rain.txt"), removed = presetFolder().getChildFile("Neon Kettle.txt");
+    const auto edited = presetFolder().getChildFile("Glass Rain.txt"),
+               removed = presetFolder().getChildFile("Neon Kettle.txt");
     edited.replaceWithText("mine");
     removed.deleteFile();
     presetFolder().getChildFile("INIT.txt").deleteFile();
@@ -24,12 +29,15 @@ TEST_F(Presets, AppearOnceAndAreTheUsersFromThenOn) {
     EXPECT_EQ(edited.loadFileAsString(), "mine");
     EXPECT_FALSE(removed.exists());
     EXPECT_TRUE(presetFolder().getChildFile("INIT.txt").existsAsFile());
-    EXPECT_EQ(home.getChildFile("ZARN Audio/ZARN Tovex").getNumberOfChildFiles(juce::File::findDirectories, "Presets*"), 1);
+    EXPECT_EQ(home.getChildFile("ZARN Audio/ZARN Tovex").getNumberOfChildFiles(juce::File::findDirectories, "Presets*"),
+              1);
 }
 
 TEST_F(Presets, AHomeThatCannotBeWrittenIsNoReasonToFail) {
-    if (geteuid() == 0) Paths::moveTo(juce::File("/proc/nowhere"));  // root may write everywhere else
-    else ASSERT_EQ(chmod(home.getFullPathName().toRawUTF8(), 0500), 0);
+    if (geteuid() == 0)
+        Paths::moveTo(juce::File("/proc/nowhere"));  // root may write everywhere else
+    else
+        ASSERT_EQ(chmod(home.getFullPathName().toRawUTF8(), 0500), 0);
     KELOAudioProcessor plugin;
     EXPECT_GT(render(plugin, steadyTone(1.0), {}).sound.getMagnitude(40000, 8000), 0.05f);
     chmod(home.getFullPathName().toRawUTF8(), 0700);
@@ -54,8 +62,51 @@ TEST_F(Presets, ComeBackAsTheyWereSaved) {
     EXPECT_EQ(control(other, "Theme").getValue(), 0.0f) << "colours are the user's, not the preset's";
 }
 
+TEST_F(Presets, LockedControlsStayWhereTheyAre) {
+    KELOAudioProcessor author;
+    for (auto* const parameter : author.getParameters())
+        parameter->setValue(1.0f - 0.9f * parameter->getDefaultValue());
+    render(author, steadyTone(0.02), {});
+    const auto file = presetFolder().getChildFile("All Different.txt");
+    author.savePreset({ .file = file });
+    // One digit for each element of the face, in its order: PULSE and RATE are locked, and a short file locks no more.
+    const auto locks = home.getChildFile("ZARN Audio/ZARN Tovex/Preferences/userlock.txt");
+    locks.replaceWithText("0000000000000011");
+
+    struct Case {
+        int lockMode;
+        std::set<juce::String> kept;
+    };
+    const Case cases[] = {
+        { -1, { "Catch", "Theme" } },  // presets never hold these two
+        { 0, { "Catch", "Theme", "Mix", "With Host", "Stay", "Pulse", "Rate", "Sway" } },
+        { 1, { "Catch", "Theme", "Mix", "With Host", "Stay", "Talk", "Vowel", "Word", "Drive" } },
+        { 2,
+          { "Catch", "Theme", "Mix", "With Host", "Stay", "Sway", "Melody", "Chord", "Note", "Ring", "Pitch",
+            "Ring Mode" } },
+        { 3, { "Catch", "Theme", "Pulse", "Rate" } },
+    };
+    for (const Case& c : cases) {
+        KELOAudioProcessor plugin;
+        std::map<juce::String, float> before;
+        for (const auto* const parameter : plugin.getParameters())
+            before[parameter->getName(64)] = parameter->getValue();
+        plugin.fx_chain.PresetLockMode = c.lockMode;
+        plugin.readPreset(file)->applyTo(plugin.fx_chain);
+        std::set<juce::String> kept;
+        for (const auto& [name, value] : before)
+            if (std::abs(control(plugin, name).getValue() - value) < 1e-4f) kept.insert(name);
+        EXPECT_EQ(kept, c.kept) << "lock mode " << c.lockMode;
+    }
+
+    locks.deleteFile();
+    for (const bool isLocked : _ZARN_get_all_lock_user()) EXPECT_TRUE(isLocked);
+    EXPECT_EQ(locks.loadFileAsString(), juce::String::repeatedString("1", 256));
+}
+
 TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
-    const auto good = juce::String::fromUTF8(embedded::factoryPresets().front().data(), static_cast<int>(embedded::factoryPresets().front().size()));
+    const auto good = juce::String::fromUTF8(embedded::factoryPresets().front().data(),
+                                             static_cast<int>(embedded::factoryPresets().front().size()));
     const auto wrapped = [](const juce::MemoryBlock& entry) {
         juce::ZipFile::Builder builder;
         builder.addEntry(new juce::MemoryInputStream(entry, true), 9, "a.xml", juce::Time());
@@ -74,7 +125,11 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     const auto nested = juce::String::repeatedString("<a>", 50000) + juce::String::repeatedString("</a>", 50000);
     juce::MemoryBlock huge;
     huge.setSize(33 << 20, true);
-    struct Case { const char* what; juce::String text; PresetError error; };
+    struct Case {
+        const char* what;
+        juce::String text;
+        PresetError error;
+    };
     const Case cases[] = {
         { "whole", good, PresetError::none },
         { "no end", "X_PRESET:AAAA:BEGIN", PresetError::noEndMark },
@@ -94,6 +149,34 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     const auto tiny = home.getChildFile("tiny.txt");
     tiny.replaceWithText("123456789");
     EXPECT_EQ(readPresetFile(tiny).error, PresetError::tooShort);
+}
+
+// The text is in order, but not what stands in it.
+TEST_F(Presets, HostileNumbersAreTamed) {
+    KELOAudioProcessor plugin;
+    std::minstd_rand random(5);
+    const auto presets = embedded::factoryPresets();
+    for (int round = 0; round < 40; ++round) {
+        const std::string_view source = presets[random() % presets.size()];
+        auto root = readPresetText(juce::String::fromUTF8(source.data(), static_cast<int>(source.size()))).root;
+        constexpr const char* hostile[] = {
+            "nan", "inf", "-1", "-99999999999999999999", "2147483648", "1e999", "", "x"
+        };
+        const std::function<void(juce::XmlElement&)> poison = [&](juce::XmlElement& element) {
+            for (int i = 0; i < element.getNumAttributes(); ++i)
+                if (random() % 10 == 0)
+                    element.setAttribute(element.getAttributeName(i), hostile[random() % std::size(hostile)]);
+            for (auto* child : element.getChildIterator()) poison(*child);
+        };
+        poison(*root);
+        const auto load = plugin.readPreset(*root);
+        ASSERT_EQ(load->error, PresetError::none);
+        load->applyTo(plugin.fx_chain);
+        for (const auto* const parameter : plugin.getParameters())
+            EXPECT_TRUE(parameter->getValue() >= 0.0f && parameter->getValue() <= 1.0f) << parameter->getName(64);
+        const auto sound = render(plugin, steadyTone(0.1), {}).sound;
+        EXPECT_TRUE(isFinite(sound) && sound.getMagnitude(0, sound.getNumSamples()) < 4.0f) << "round " << round;
+    }
 }
 
 }  // namespace

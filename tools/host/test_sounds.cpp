@@ -29,7 +29,9 @@ private:
     double feedback1, feedback2, gain, input1 = 0.0, input2 = 0.0, output1 = 0.0, output2 = 0.0;
 };
 
-struct Stereo { double left, right; };
+struct Stereo {
+    double left, right;
+};
 
 class Drums {
 public:
@@ -51,8 +53,8 @@ public:
         // The pitch falls from 190 Hz to 45 Hz within 60 ms; its integral is the phase.
         const double kickPhase = 45.0 * kickAge + 145.0 * 0.02 * (1.0 - std::exp(-kickAge / 0.02));
         const double kick = std::sin(tau * kickPhase) * std::exp(-kickAge / 0.16);
-        const double snare = (0.5 * std::sin(tau * 186.0 * snareAge) * std::exp(-snareAge / 0.06)
-                              + 0.6 * snareBody.process(noise) * std::exp(-snareAge / 0.09) * 3.0);
+        const double snare = (0.5 * std::sin(tau * 186.0 * snareAge) * std::exp(-snareAge / 0.06) +
+                              0.6 * snareBody.process(noise) * std::exp(-snareAge / 0.09) * 3.0);
         const double bright = noise - lastNoise;
         lastNoise = noise;
         const double hat = hatLevel * bright * std::exp(-hatAge / (hatLevel > 0.1 ? 0.07 : 0.025));
@@ -63,9 +65,9 @@ private:
     double sampleRate, stepSeconds;
     int lastStep = -1;
     double kickStart = -9.0, snareStart = -9.0, hatStart = -9.0, hatLevel = 0.0, lastNoise = 0.0;
-    Resonator snareBody { 2200.0, 2600.0, sampleRate };
-    std::minstd_rand random { 7 };
-    std::uniform_real_distribution<double> uniform { -1.0, 1.0 };
+    Resonator snareBody{ 2200.0, 2600.0, sampleRate };
+    std::minstd_rand random{ 7 };
+    std::uniform_real_distribution<double> uniform{ -1.0, 1.0 };
 };
 
 /// A minor seventh chord of detuned saws behind a soft lowpass.
@@ -121,16 +123,19 @@ public:
         if (vowel != lastVowel) {
             lastVowel = vowel;
             constexpr double formantsHz[5][3] = {
-                { 730, 1090, 2440 }, { 270, 2290, 3010 }, { 570, 840, 2410 }, { 530, 1840, 2480 }, { 300, 870, 2240 } };
+                { 730, 1090, 2440 }, { 270, 2290, 3010 }, { 570, 840, 2410 }, { 530, 1840, 2480 }, { 300, 870, 2240 }
+            };
             for (int i = 0; i < 3; ++i) formants[i] = Formant(formantsHz[vowel][i], 80.0 + 40.0 * i, sampleRate);
         }
-        const double pitchHz = 125.0 * (1.0 + 0.12 * std::sin(tau * 0.6 * seconds) + 0.01 * std::sin(tau * 5.2 * seconds));
+        const double pitchHz =
+            125.0 * (1.0 + 0.12 * std::sin(tau * 0.6 * seconds) + 0.01 * std::sin(tau * 5.2 * seconds));
         phase += pitchHz / sampleRate;
         const double pulse = phase >= 1.0 ? 1.0 : 0.0;
         phase -= std::floor(phase);
         const double place = syllable - std::floor(syllable);
         const double loudness = std::min(1.0, place * 12.0) * std::min(1.0, (1.0 - place) * 6.0);
-        throat += softness * (loudness * (pulse + 0.002 * uniform(random)) - throat);  // folds close softly: 6 dB an octave
+        throat +=
+            softness * (loudness * (pulse + 0.002 * uniform(random)) - throat);  // folds close softly: 6 dB an octave
         const double sound = formants[2].process(formants[1].process(formants[0].process(throat)));
         return { sound, sound };
     }
@@ -138,9 +143,9 @@ public:
 private:
     double sampleRate, softness, throat = 0.0, phase = 0.0;
     int lastVowel = -1;
-    Formant formants[3] { { 700, 80, 48000 }, { 1100, 120, 48000 }, { 2400, 160, 48000 } };
-    std::minstd_rand random { 11 };
-    std::uniform_real_distribution<double> uniform { -1.0, 1.0 };
+    Formant formants[3]{ { 700, 80, 48000 }, { 1100, 120, 48000 }, { 2400, 160, 48000 } };
+    std::minstd_rand random{ 11 };
+    std::uniform_real_distribution<double> uniform{ -1.0, 1.0 };
 };
 
 template <typename Source>
@@ -160,9 +165,12 @@ juce::AudioBuffer<float> renderSource(double seconds, double sampleRate, double 
 
 juce::AudioBuffer<float> makeTestSound(TestSound sound, double seconds, double sampleRate, double bpm) {
     switch (sound) {
-        case TestSound::drums: return renderSource<Drums>(seconds, sampleRate, bpm);
-        case TestSound::pad: return renderSource<Pad>(seconds, sampleRate, bpm);
-        case TestSound::voice: return renderSource<Voice>(seconds, sampleRate, bpm);
+        case TestSound::drums:
+            return renderSource<Drums>(seconds, sampleRate, bpm);
+        case TestSound::pad:
+            return renderSource<Pad>(seconds, sampleRate, bpm);
+        case TestSound::voice:
+            return renderSource<Voice>(seconds, sampleRate, bpm);
     }
     return {};
 }
