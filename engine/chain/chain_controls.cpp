@@ -65,6 +65,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
 void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noexcept {
     for (const auto& record : HOST_PARAMS) {
         KELO_HOST_PARAM& parameter = *record;
+        parameter.ignoreEcho();
         const float position = parameter.position();
         const bool hasMoved = position != parameter.HP_LAST_VALUE;
         const bool isEditing = parameter.HP_EDITING.load(std::memory_order_relaxed);
@@ -141,9 +142,7 @@ float Engine_FX_Chain::get_HOST_PARAM_shape_morph(int master_index) noexcept {
 }
 
 void Engine_FX_Chain::HOST_PARAM_notify_host() {
-    for (const auto& parameter : HOST_PARAMS)
-        if (parameter->HP_NOTIFY.exchange(false, std::memory_order_acquire))
-            parameter->parameter()->sendValueChangedMessageToListeners(parameter->parameter()->getValue());
+    for (const auto& parameter : HOST_PARAMS) parameter->tellHost();
 }
 
 // --- MIDI map

@@ -24,8 +24,12 @@ struct KELO_HOST_PARAM {
     /// The two ways to move a control that aren't the host's. Such a move never counts as automation, which a preset
     /// would have to leave alone. The view opens and closes the gesture around its moves.
     void setFromEditor(float newPosition);           // [message] tells the host at once
-    void setFromEngine(float newPosition) noexcept;  // [audio] the host is told later, see HOST_PARAM_notify_host
+    void setFromEngine(float newPosition) noexcept;  // [audio] the host is told later, by tellHost
+    void tellHost();                                 // [outside] nothing when it knows already
     bool isOwnMove(float movedTo) const noexcept;    // [audio]
+    /// Hosts send back what they are told, a few blocks later. Where the engine has moved on meanwhile, the control stays:
+    /// a melody on the keyboard would fall back to an earlier note. [audio] once a block
+    void ignoreEcho() noexcept;
 
     bool HP_IS_CHOICE = false;
     juce::AudioParameterChoice* HP_CHOICE = nullptr;  // one of the two, owned by the processor
@@ -48,6 +52,8 @@ struct KELO_HOST_PARAM {
     std::atomic<bool> HP_EDITING{ false };     // the view holds a gesture open
     std::atomic<bool> HP_NOTIFY{ false };      // the engine has moved the control and the host doesn't know yet
     std::atomic<float> HP_OWN_VALUE{ -1.0f };  // where editor or engine last put it
+    std::atomic<float> toldPosition{ -1.0f };  // what the host last heard from tellHost
+    std::atomic<int> blocksForEcho{ 0 };       // in which it may still come back
 };
 
 /// Controllers 0..127, 130 pitch bend, 131 channel pressure.

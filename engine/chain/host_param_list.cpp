@@ -11,6 +11,15 @@
 
 namespace tovex {
 
+namespace {
+
+bool isSamePosition(float a, float b) noexcept {
+    constexpr float hostStep = 1e-4f;  // parameters stand on a grid of 0.01 percent
+    return std::abs(a - b) < hostStep;
+}
+
+}  // namespace
+
 KELO_HOST_PARAM::KELO_HOST_PARAM() = default;
 KELO_HOST_PARAM::~KELO_HOST_PARAM() = default;
 
@@ -36,9 +45,25 @@ void KELO_HOST_PARAM::setFromEngine(float newPosition) noexcept {
     HP_NOTIFY.store(true, std::memory_order_release);
 }
 
+void KELO_HOST_PARAM::tellHost() {
+    if (!HP_NOTIFY.exchange(false, std::memory_order_acquire)) return;
+    const float position = parameter()->getValue();
+    toldPosition.store(position, std::memory_order_relaxed);
+    constexpr int longestWay = 32;
+    blocksForEcho.store(longestWay, std::memory_order_relaxed);
+    parameter()->sendValueChangedMessageToListeners(position);
+}
+
 bool KELO_HOST_PARAM::isOwnMove(float movedTo) const noexcept {
-    constexpr float hostStep = 1e-4f;  // parameters stand on a grid of 0.01 percent
-    return std::abs(HP_OWN_VALUE.load(std::memory_order_relaxed) - movedTo) < hostStep;
+    return isSamePosition(HP_OWN_VALUE.load(std::memory_order_relaxed), movedTo);
+}
+
+void KELO_HOST_PARAM::ignoreEcho() noexcept {
+    if (blocksForEcho.load(std::memory_order_relaxed) <= 0) return;
+    blocksForEcho.fetch_sub(1, std::memory_order_relaxed);
+    const float now = position();
+    if (isSamePosition(toldPosition.load(std::memory_order_relaxed), now) && !isOwnMove(now))
+        setFromEngine(HP_OWN_VALUE.load(std::memory_order_relaxed));
 }
 
 juce::String hostNameOf(std::string_view label) {

@@ -211,5 +211,18 @@ TEST_F(HostAndPreset, EngineNeverCallsTheHostInsideABlock) {
     parameter(0).parameter()->removeListener(&host);
 }
 
+TEST_F(HostAndPreset, AHostThatAnswersLateMovesNothingBack) {
+    parameter(0).setFromEngine(0.5f);
+    small.chain.HOST_PARAM_notify_host();
+    parameter(0).setFromEngine(0.7f);
+    update(true);
+    automate(0, 0.5f);  // what the host was told comes back from it
+    update(true);
+    EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.7f, 1e-4f);
+    EXPECT_NEAR(parameter(0).position(), 0.7f, 1e-4f);
+    loadPreset(0.6f);
+    EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.6f, 1e-4f) << "and this was no automation";
+}
+
 }  // namespace
 }  // namespace tovex
