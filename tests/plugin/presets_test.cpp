@@ -44,22 +44,38 @@ TEST_F(Presets, AHomeThatCannotBeWrittenIsNoReasonToFail) {
 }
 
 TEST_F(Presets, ComeBackAsTheyWereSaved) {
-    KELOAudioProcessor plugin;
-    control(plugin, "Talk").setValue(0.123f);
-    control(plugin, "Theme").setValue(1.0f);
-    render(plugin, steadyTone(0.02), {});
-    const auto file = presetFolder().getChildFile("Mine: loud.txt");
-    plugin.savePreset({ .file = file });
+    KELOAudioProcessor author, reader;
+    std::minstd_rand random(9);
+    for (auto* const parameter : author.getParameters())
+        parameter->setValue(std::uniform_real_distribution<float>(0.0f, 1.0f)(random));
+    render(author, steadyTone(0.02), {});
+    KELO_SHAPE_Store drawn;
+    drawn.push_segment({ 0.0f, 0.9f, 0.3f, 0.7f, 0.6f, 0.1f });
+    drawn.push_segment({ 0.6f, 0.1f, 0.5f, 0.5f, 1.0f, 1.0f });
+    const SG_ID gate{ 0, 2, 0, 0 };
+    author.fx_chain.get_SG(gate)->SG_LFO_SHAPE = { drawn, KELO_SHAPE_Store::diagonal() };
 
+    const auto file = presetFolder().getChildFile("Mine: loud.txt");
+    author.savePreset({ .file = file });
     const auto text = file.loadFileAsString();
     EXPECT_TRUE(text.startsWith("ZARN Tovex_PRESET:"));
     EXPECT_TRUE(text.endsWith(":ENDMine- loud(A00)")) << text.getLastCharacters(30);
-    KELOAudioProcessor other;
-    const auto load = other.readPreset(file);
+
+    const auto load = reader.readPreset(file);
     ASSERT_EQ(load->error, PresetError::none);
-    load->applyTo(other.fx_chain);
-    EXPECT_NEAR(control(other, "Talk").getValue(), 0.123f, 0.0001f);
-    EXPECT_EQ(control(other, "Theme").getValue(), 0.0f) << "colours are the user's, not the preset's";
+    load->applyTo(reader.fx_chain);
+    for (const auto* const parameter : author.getParameters()) {
+        const auto name = parameter->getName(64);
+        const bool isUsersOwn = name == "Theme" || name == "Catch";  // colours and recordings are no part of a sound
+        EXPECT_NEAR(control(reader, name).getValue(), isUsersOwn ? 0.0f : parameter->getValue(), 0.0001f) << name;
+    }
+    const auto& shapes = reader.fx_chain.get_SG(gate)->SG_LFO_SHAPE;
+    ASSERT_EQ(shapes.size(), 2u);
+    fast_Bezier curves;
+    KELO_SHAPE_Store loaded = shapes.front();
+    for (const float x : { 0.0f, 0.2f, 0.4f, 0.7f, 1.0f })
+        EXPECT_NEAR(loaded.get_value_at_X_Position(x, &curves), drawn.get_value_at_X_Position(x, &curves), 0.0001f)
+            << x;
 }
 
 TEST_F(Presets, LockedControlsStayWhereTheyAre) {
