@@ -1,6 +1,7 @@
 // What the instrument promises to the ear, measured through the whole plug-in.
 
 #include "engine/dsp/numeric.h"
+#include "resources/embedded.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/tone.h"
 #include "tools/host/measure.h"
@@ -86,6 +87,24 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
         }
     }
     for (const auto& [knob, change] : changes) EXPECT_GT(change, 1.5) << knob;
+}
+
+TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
+    const auto input = makeTestSound(TestSound::drums, 2.5, rate);
+    const auto initial = settled(play(input, {}));
+    KELOAudioProcessor plugin;
+    for (const std::string_view text : embedded::factoryPresets()) {
+        const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
+        const auto name = file.fromLastOccurrenceOf(":END", false, false);
+        const auto document = readPresetText(file);
+        ASSERT_NE(document.root, nullptr) << name;
+        plugin.readPreset(*document.root)->applyTo(plugin.fx_chain);
+        const auto sound = settled(render(plugin, input, {}).sound);
+        EXPECT_LT(peakDbOf(sound), -1.0) << name;
+        if (!name.startsWith("INIT(")) {
+            EXPECT_GT(differenceDb(initial, sound, rate), 1.5) << name;
+        }
+    }
 }
 
 // A woken melody joins the bar where it is. At 120 bpm one bar has 16 steps of an eighth of a second.
