@@ -113,8 +113,8 @@ void ColorMe::process(const Block& block) noexcept {
 }
 
 void ColorMe::Formant::tune(double frequencyHz, double sampleRate, float peakGain, float selectivity) noexcept {
-    // The sine form of the usual tangent coefficients, which is finite at every frequency.
-    const double w = std::numbers::pi * frequencyHz / sampleRate;
+    // The usual tangent coefficients, numerator and denominator multiplied by the squared cosine.
+    const double w = std::numbers::pi * dsp::designTurns(frequencyHz, sampleRate);
     const double sine = std::sin(w), sine2 = std::sin(2.0 * w), damping = 1.0 / static_cast<double>(selectivity);
     const double scale = 1.0 / (damping * sine2 + 2.0);
     target = { static_cast<float>(sine2 * scale), static_cast<float>(-(2.0 * sine * sine + damping * sine2) * scale),

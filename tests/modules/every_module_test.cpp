@@ -36,7 +36,7 @@ constexpr ModuleRow modules[] = {
     row<psh1::PitchShift1, psh1::PitchShift1Desc>("pitch shifter"),
 };
 
-constexpr double sampleRates[] = { 44100.0, 48000.0, 96000.0, 192000.0 };
+constexpr double sampleRates[] = { 8000.0, 44100.0, 48000.0, 96000.0, 192000.0 };
 
 // Ten seconds of noise while all parameters jump about, out of their range and to NaN as well.
 TEST(EveryModule, StaysFiniteAndOffTheHeap) {
