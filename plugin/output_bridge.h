@@ -11,11 +11,11 @@ namespace tovex {
 
 class OutputBridge {
 public:
-    /// [any] The next block is the first one of a sound.
-    void prepare(double sampleRate) noexcept {
+    void prepare(double sampleRate) noexcept {  // [any]
         progressPerSample.store(static_cast<float>(1.0 / (fadeSeconds * sampleRate)), std::memory_order_relaxed);
-        isNew.store(true, std::memory_order_relaxed);
     }
+    /// [any] The next block is the first one of a sound: there is nothing to melt from.
+    void begin() noexcept { isNew.store(true, std::memory_order_relaxed); }
 
     /// [any] The next block doesn't continue the last one.
     void cut() noexcept { isCut.store(true, std::memory_order_relaxed); }

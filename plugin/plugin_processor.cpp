@@ -83,8 +83,11 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     transport.prepare(sample_rate);
     preset_change.prepare(sample_rate);
     bridge.prepare(sample_rate);
+    // Some hosts prepare again while they play. A bounce must not begin with the end of what was heard before it.
+    const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - std::exchange(last_process_ms, now);
+    if (isNonRealtime() || silentMs > 100) bridge.begin();
+    else bridge.cut();
     resync_pending = true;
-    last_process_ms = juce::Time::getMillisecondCounter();
 }
 
 /// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.

@@ -78,25 +78,55 @@ TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
         EXPECT_NEAR(control(reopened, name).getValue(), control(reference, name).getValue(), 0.0001f) << name;
 }
 
-// Projects are saved by threads that know nothing of the sound.
-TEST_F(State, IsSavedAndRestoredWhileItPlays) {
-    KELOAudioProcessor plugin;
+// Host, editor and keyboard know nothing of each other, nor of the sound: each does its worst at the same time.
+TEST_F(State, ChangesHandsWhileItPlays) {
+    auto owned = std::make_unique<KELOAudioProcessor>();
+    KELOAudioProcessor& plugin = *owned;
+    ASSERT_TRUE(presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
+    plugin.ACTIVATOR_STORE_ALL_TEXTS();
+    plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+    plugin.editor_alive = true;
     const auto state = stateOf(plugin);
+    const auto preset = presetFolder().getChildFile("Glass Rain.txt").getFullPathName(), copy = presetFolder().getChildFile("Copy.txt").getFullPathName();
+
     std::atomic<bool> isPlaying { true };
     std::thread saver([&] { while (isPlaying) EXPECT_GT(stateOf(plugin).getSize(), 1000u); });
-    std::thread restorer([&] { while (isPlaying) restore(plugin, state); });
+    std::thread restorer([&] {
+        while (isPlaying) {
+            restore(plugin, state);
+            plugin.prepareToPlay(48000.0, 256);
+        }
+    });
+    std::thread editor([&] {
+        const auto send = [&](int code, const juce::String& text, int value) {
+            CommandRecord command(new COMMAND_POST, CommandReturn {});
+            command->code = code;
+            command->ints[0] = value;
+            command->text = CommandText(text.toRawUTF8());
+            (void) plugin.ring_gui_to_engine.push(command);
+        };
+        for (int round = 0; isPlaying; ++round) {
+            if (round % 20 == 0) send(1010, preset, 0);
+            if (round % 20 == 10) send(1011, copy, 0);
+            for (const int code : { 1005, 1009, 1024, 1025, 1026, 1030, 1031, 1035, 1037, 1038, 1040, 1999 }) send(code, "Name", round % 3 - 1);
+            for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {}
+            juce::Thread::sleep(5);
+        }
+    });
     RenderSettings settings;
     settings.blockSizes = { 64, 256, 17 };
     settings.inRealTime = true;
     settings.isOffline = false;
+    for (int i = 0; i < 14; ++i) settings.midi.push_back({ 0.1 * i, juce::MidiMessage::noteOn(2, 60, 0.5f) });
     const auto sound = render(plugin, steadyTone(1.5), settings).sound;
     isPlaying = false;
-    saver.join();
-    restorer.join();
+    for (auto* const thread : { &saver, &restorer, &editor }) thread->join();
     EXPECT_TRUE(isFinite(sound));
     // No step is larger than those of the tone itself with its gate: 220 Hz at a quarter moves 0.0072 a sample, an opening gate
     // and a vowel filter at most ten times as much. A cut would move up to 0.5.
     EXPECT_LT(largestStep(sound, 1), 0.08f);
+    owned.reset();  // finishes what it has been asked for
+    EXPECT_TRUE(juce::File(copy).existsAsFile());
 }
 
 TEST_F(State, PreferencesAreOnOrOffAndNothingElse) {
