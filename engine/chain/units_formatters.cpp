@@ -101,24 +101,9 @@ void UNIT_getString_VOCAL_FREEZE_MODE(juce::String& out, float x) {
     appendOption(out, x, { "LP4", "LP2", "BP4", "BP2", "HP4", "HP2", "N4", "N2", "N2X", "PEAK" });
 }
 void UNIT_getString_KELO_UNIT_KELO_FILTER_TYPE(juce::String& out, float x) {
-    appendOption(out, x,
-                 {
-                     "LPF",
-                     "BPF",
-                     "HPF",
-                     "LP4",
-                     "LP2",
-                     "BP4",
-                     "BP2",
-                     "HP4",
-                     "HP2",
-                     "N4",
-                     "N2",
-                     "N2X",
-                     "PEAK",
-                     "VW1",
-                     "VW2",
-                 });
+    appendOption(
+        out, x,
+        { "LPF", "BPF", "HPF", "LP4", "LP2", "BP4", "BP2", "HP4", "HP2", "N4", "N2", "N2X", "PEAK", "VW1", "VW2" });
 }
 void UNIT_getString_KELO_UNIT_KELO_FILTER_TYPE_s(juce::String& out, float x) {
     appendOption(out, x, { "L", "B", "H", "L4", "L2", "B4", "B2", "H4", "H2", "N4", "N2", "NX", "PK", "V1", "V2" });
@@ -150,51 +135,16 @@ void UNIT_getString_KELO_UNIT_KELO_SEED_VC_OSC2_TYPE(juce::String& out, float x)
 }
 void UNIT_getString_KELO_UNIT_KELO_SEED_VC_O_WS_TYPE(juce::String& out, float x) {
     appendOption(out, x,
-                 {
-                     "PWM",
-                     "PWM 5",
-                     "PWM I",
-                     "PWM I5",
-                     "MIR Q",
-                     "MIR Q5",
-                     "MIR",
-                     "MIR 5",
-                     "REP",
-                     "REP 5",
-                     "BIT",
-                     "LOFI",
-                     "SQR",
-                     "SQR UP",
-                     "SQR DW",
-                     "CLIP",
-                     "CLIP UP",
-                     "CLIP DW",
-                 });
+                 { "PWM", "PWM 5", "PWM I", "PWM I5", "MIR Q", "MIR Q5", "MIR", "MIR 5", "REP", "REP 5", "BIT", "LOFI",
+                   "SQR", "SQR UP", "SQR DW", "CLIP", "CLIP UP", "CLIP DW" });
 }
 void UNIT_getString_KELO_UNIT_MIDI_FX_COLOR(juce::String& out, float x) {
     appendOption(out, x, { "LIGHT", "BLUE", "GREEN", "RED", "ORAN", "VIOLET", "CYAN", "DARK" });
 }
 void UNIT_getString_16TH_OFFSET(juce::String& out, float x) {
     appendOption(out, x,
-                 {
-                     "-8 16th",
-                     "-7 16th",
-                     "-6 16th",
-                     "-5 16th",
-                     "-4 16th",
-                     "-3 16th",
-                     "-2 16th",
-                     "-1 16th",
-                     "NO SHIFT",
-                     "+1 16th",
-                     "+2 16th",
-                     "+3 16th",
-                     "+4 16th",
-                     "+5 16th",
-                     "+6 16th",
-                     "+7 16th",
-                     "+8 16th",
-                 });
+                 { "-8 16th", "-7 16th", "-6 16th", "-5 16th", "-4 16th", "-3 16th", "-2 16th", "-1 16th", "NO SHIFT",
+                   "+1 16th", "+2 16th", "+3 16th", "+4 16th", "+5 16th", "+6 16th", "+7 16th", "+8 16th" });
 }
 void UNIT_getString_RINGMOD_OSYNC_DIV(juce::String& out, float x) {
     appendOption(out, x, { "N 1", "N 2", "N 3", "N 4", "N 5", "N 6", "N 7", "N 8" });

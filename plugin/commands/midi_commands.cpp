@@ -7,13 +7,8 @@ namespace tovex {
 namespace {
 
 void setLearnMode(KELOAudioProcessor& processor, COMMAND_POST& command) {
-    auto& chain = processor.fx_chain;
     processor.midi_learn_mode = command.ints[0] == 1;
-    if (!processor.midi_learn_mode) {
-        chain.MIDIMAP_cancel_learn();
-        chain.MIDIMAP_CHANGED = true;
-        chain.MIDIMAP_CURRENT_VECTOR_RESET();
-    }
+    if (!processor.midi_learn_mode) processor.fx_chain.MIDIMAP_cancel_learn();
     if (command.ints[1] == 1) processor.reportMidiMap();
 }
 
@@ -23,8 +18,6 @@ void learnOrForget(KELOAudioProcessor& processor, COMMAND_POST& command) {
     const bool forgets = command.ints[1] == 1, learns = command.ints[2] == 1;
     if (!forgets && !learns) {
         chain.MIDIMAP_cancel_learn();
-        chain.MIDIMAP_CHANGED = true;
-        chain.MIDIMAP_CURRENT_VECTOR_RESET();
     } else if (static_cast<std::size_t>(position) < chain.HOST_PARAMS.size()) {
         if (forgets) chain.MIDIMAP_forget(command.target.ID_LV, command.target.ID_SG);
         else chain.MIDIMAP_start_learn(position, command.target.ID_LV, command.target.ID_SG);
