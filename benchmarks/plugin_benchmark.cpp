@@ -44,6 +44,20 @@ void playWithEverythingMoving(benchmark::State& state) { play(state, true); }
 BENCHMARK(playInit)->Arg(64)->Arg(512)->Unit(benchmark::kMillisecond);
 BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Unit(benchmark::kMillisecond);
 
+/// What the host's blocks cost before anything sounds: a slice of 64 samples through an instrument without slots and shapes.
+void frameAroundTheChain(benchmark::State& state) {
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    KELOAudioProcessor plugin;
+    plugin.fx_chain.FX_CHAIN.clear();
+    plugin.fx_chain.tree.reset();
+    plugin.prepareToPlay(rate, 64);
+    juce::AudioBuffer<float> buffer(2, 64);
+    buffer.clear();
+    juce::MidiBuffer midi;
+    for (auto _ : state) plugin.processBlock(buffer, midi);
+}
+BENCHMARK(frameAroundTheChain)->Unit(benchmark::kMicrosecond);
+
 double residentMegabytes() {
     std::ifstream status("/proc/self/status");
     for (std::string line; std::getline(status, line);)

@@ -133,7 +133,7 @@ private:
     // MIDI
     static constexpr int missedMidiBytes = 8192;
     juce::MidiBuffer missedMidi;  // of blocks that found the gate shut
-    float note_value = 0.5f, note_velocity = 0.0f;
+    float note_value = 0.5f;                 // of the last key
     KELO_HOST_PARAM* noteControl = nullptr;  // a keyboard plays it
     MidiPresetCalls midiPresetCalls;
     std::vector<MidiPresetSlot> midi_presets;  // [service thread]

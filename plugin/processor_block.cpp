@@ -141,7 +141,6 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
             }
         } else if (isNoteOn) {
             note_value = static_cast<float>(number) / 127.0f;
-            note_velocity = static_cast<float>(velocity) / 127.0f;
             if (noteControl != nullptr) noteControl->setFromEngine(note_value);
         }
     }
@@ -294,12 +293,13 @@ void KELOAudioProcessor::dispatch() noexcept {
     bool hasWork = false;
     for (CommandRecord& record : engine_posts_in) {
         const CommandRow* const row = record->pending ? findCommand(record->code) : nullptr;
-        if (row != nullptr && row->begin != nullptr) row->begin(*this, *record);
-        if (row != nullptr && row->where == CommandRow::service && commandsForService.push(record)) {
-            hasWork = true;
+        const bool isForService = row != nullptr && row->where == CommandRow::service;
+        if (isForService && !commandsForService.isFull()) {
+            if (row->begin != nullptr) row->begin(*this, *record);
+            hasWork |= commandsForService.push(record);
             continue;
         }
-        if (row != nullptr && row->where == CommandRow::engine) row->run(*this, *record);
+        if (row != nullptr && !isForService) row->run(*this, *record);
         record->pending = false;
         engine_posts_done.push_back(std::move(record));
     }

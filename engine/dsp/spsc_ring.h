@@ -28,6 +28,7 @@ public:
         readCount.store(taken + 1, std::memory_order_release);
         return true;
     }
+    bool isFull() const noexcept { return size() == capacity; }  // [writer] the next push would fail
     /// Exact on either thread for its own side, a lower or upper bound for the other's.
     std::uint64_t size() const noexcept {
         return writeCount.load(std::memory_order_acquire) - readCount.load(std::memory_order_acquire);

@@ -144,6 +144,33 @@ TEST_F(Playing, AKeyboardPlaysTheRing) {
     EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
 }
 
+// Somebody saves the project while a block comes: the input passes, and what the hands played then arrives with the next one.
+TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
+    KELOAudioProcessor plugin;
+    plugin.prepareToPlay(48000.0, 64);
+    juce::AudioBuffer<float> buffer(2, 64);
+    const auto play = [&](const juce::MidiMessage& message) {
+        juce::MidiBuffer midi;
+        midi.addEvent(message, 10);
+        buffer.clear();
+        plugin.processBlock(buffer, midi);
+    };
+    auto& chain = plugin.fx_chain;
+    const int talk = control(plugin, "Talk").getParameterIndex();
+    const SG_ID master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(chain.HOST_PARAMS[static_cast<std::size_t>(talk)]->HP_MASTER_INDEX)]->settings;
+    chain.MIDIMAP_start_learn(talk, master.ID_LV, master.ID_SG);
+    play(juce::MidiMessage::controllerEvent(1, 20, 0));
+    {
+        const EngineGate::Visit visit(plugin.gate);
+        play(juce::MidiMessage::controllerEvent(1, 20, 64));
+        play(juce::MidiMessage::noteOn(1, 72, 0.9f));
+    }
+    EXPECT_EQ(control(plugin, "Talk").getValue(), 0.0f);
+    play(juce::MidiMessage::controllerEvent(1, 21, 0));
+    EXPECT_EQ(control(plugin, "Talk").getValue(), 0.5f);
+    EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
+}
+
 TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     { const KELOAudioProcessor firstStart; }
     ASSERT_TRUE(presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <string>
 
 namespace tovex {
 
@@ -39,6 +41,21 @@ protected:
     }
     static void restore(juce::AudioProcessor& plugin, const juce::MemoryBlock& state) {
         plugin.setStateInformation(state.getData(), static_cast<int>(state.getSize()));
+    }
+    /// As the window would send it.
+    static void choosePreset(KELOAudioProcessor& plugin, const juce::File& file) {
+        CommandRecord request(new COMMAND_POST, CommandReturn {});
+        request->code = 1010;
+        request->text = CommandText(file.getFullPathName().toRawUTF8());
+        ASSERT_TRUE(plugin.ring_gui_to_engine.push(request));
+    }
+    /// What the window would hear now: texts by their codes.
+    static std::multimap<int, std::string> reportsOf(KELOAudioProcessor& plugin) {
+        plugin.editor_alive = true;
+        render(plugin, steadyTone(0.01), {});
+        std::multimap<int, std::string> reports;
+        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) reports.emplace(report->code, report->text.c_str());
+        return reports;
     }
     static juce::AudioBuffer<float> steadyTone(double seconds, double rate = 48000.0, float level = 0.25f) {
         juce::AudioBuffer<float> tone(2, static_cast<int>(seconds * rate));

@@ -120,6 +120,27 @@ TEST_F(Presets, LockedControlsStayWhereTheyAre) {
     EXPECT_EQ(locks.loadFileAsString(), juce::String::repeatedString("1", 256));
 }
 
+TEST_F(Presets, ASaveReportsWhatHappened) {
+    KELOAudioProcessor plugin;
+    struct Case { const char* path; bool isInPack, isQuiet; std::multimap<int, std::string> reports; };
+    const auto at = [&](const char* path) { return presetFolder().getChildFile(path); };
+    const auto full = [&](const char* path) { return at(path).getFullPathName().toStdString(); };
+    const Case cases[] = {
+        { "One.txt", false, false, { { 509, "One" }, { 510, full("One.txt") } } },
+        { "Pack/Two.txt", true, false, { { 509, "/Pack/Two" }, { 510, full("Pack/Two.txt") } } },
+        { "Pack/Two.txt", true, true, {} },
+        { "Missing/Three.txt", false, false, { { 538, "" } } },
+        { "Missing/Three.txt", false, true, { { 538, "" } } },
+    };
+    for (const Case& c : cases) {
+        plugin.savePreset({ .file = at(c.path), .isInPack = c.isInPack, .isQuiet = c.isQuiet });
+        auto reports = reportsOf(plugin);
+        std::erase_if(reports, [](const auto& report) { return report.first != 509 && report.first != 510 && report.first != 538; });
+        EXPECT_EQ(reports, c.reports) << c.path;
+        EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(538));
+    }
+}
+
 TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     const auto good = juce::String::fromUTF8(embedded::factoryPresets().front().data(),
                                              static_cast<int>(embedded::factoryPresets().front().size()));

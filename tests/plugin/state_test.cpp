@@ -64,10 +64,7 @@ TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
     KELOAudioProcessor plugin;
     const auto chosen = presetFolder().getChildFile("Iron Tunnel.txt");
     ASSERT_TRUE(chosen.existsAsFile());
-    auto request = CommandRecord(new COMMAND_POST, CommandReturn {});
-    request->code = 1010;
-    request->text = CommandText(chosen.getFullPathName().toRawUTF8());
-    ASSERT_TRUE(plugin.ring_gui_to_engine.push(request));
+    choosePreset(plugin, chosen);
     render(plugin, steadyTone(0.02), {});
 
     KELOAudioProcessor reference, reopened;
@@ -76,6 +73,21 @@ TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
     restore(reopened, stateOf(plugin));
     for (const char* name : { "Pulse", "Talk", "Drive", "Rate", "Chord" })
         EXPECT_NEAR(control(reopened, name).getValue(), control(reference, name).getValue(), 0.0001f) << name;
+}
+
+TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
+    KELOAudioProcessor plugin;
+    control(plugin, "Talk").setValue(0.321f);
+    std::strcpy(plugin.fx_chain.PRESET_NAME, "My Sound");
+    const auto state = stateOf(plugin);
+    choosePreset(plugin, presetFolder().getChildFile("Iron Tunnel.txt"));
+    render(plugin, steadyTone(0.02), {});
+    restore(plugin, state);
+    const auto sound = render(plugin, steadyTone(0.5), {}).sound;
+    EXPECT_NEAR(control(plugin, "Talk").getValue(), 0.321f, 0.0001f);
+    EXPECT_GT(sound.getMagnitude(12000, 12000), 0.05f) << "the fade of the preset that never came must end";
+    constexpr int presetState = 541;
+    EXPECT_EQ(reportsOf(plugin).find(presetState)->second, "My Sound");
 }
 
 // Host, editor and keyboard know nothing of each other, nor of the sound: each does its worst at the same time.
