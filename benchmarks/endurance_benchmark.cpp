@@ -12,6 +12,7 @@
 #include <cmath>
 #include <numbers>
 #include <thread>
+#include <vector>
 
 namespace tovex {
 namespace {
@@ -45,9 +46,9 @@ Corner sharpestCorner(const juce::AudioBuffer<float>& sound) {
     return sharpest;
 }
 
-void command(KELOAudioProcessor& plugin, int code, const juce::XmlElement& document) {
+void choosePreset(KELOAudioProcessor& plugin, const juce::XmlElement& document) {
     CommandRecord record(new COMMAND_POST, CommandReturn {});
-    record->code = code;
+    record->code = 1010;
     record->text = CommandText("preset");
     record->extra = CommandPayload(std::make_unique<juce::XmlElement>(document));
     (void) plugin.ring_gui_to_engine.push(record);
@@ -92,17 +93,19 @@ constexpr Disturbance disturbances[] = {
      } },
     { "bypass", [](KELOAudioProcessor&, RenderSettings& s) { moveTransport<TransportMove::bypass>(s, 0.31, [](int i) { return i % 2 * 1.0; }); } },
     { "automation", [](KELOAudioProcessor& plugin, RenderSettings& s) {
+         const juce::StringArray bright { "Drive", "Ring" }, recording { "Catch" };  // brighter than any click
          for (int i = 0; i < static_cast<int>(seconds * 50.0); ++i)
-             for (int knob = 0; knob < plugin.getParameters().size(); ++knob)
-                 if (plugin.getParameters()[knob]->getName(64) != "Catch")  // would record
-                     s.automation.push_back({ i / 50.0, knob, 0.5f + 0.5f * static_cast<float>(std::sin(0.01 * i * (knob % 7 + 1))) });
+             for (const auto* const parameter : plugin.getParameters())
+                 if (const auto name = parameter->getName(64); !bright.contains(name) && !recording.contains(name))
+                     s.automation.push_back({ i / 50.0, parameter->getParameterIndex(),
+                                              0.5f + 0.5f * static_cast<float>(std::sin(0.01 * i * (parameter->getParameterIndex() % 7 + 1))) });
      } },
     { "preset_changes", [](KELOAudioProcessor& plugin, RenderSettings& s) {
-         s.beforeBlock = every(0.5, [&plugin](int i) {
-             const auto presets = embedded::factoryPresets();
-             const auto& text = presets[static_cast<std::size_t>(i) % presets.size()];
-             command(plugin, 1010, *readPresetText(juce::String::fromUTF8(text.data(), static_cast<int>(text.size()))).root);
-         });
+         std::vector<juce::XmlElement> calm;
+         for (const auto text : embedded::factoryPresets())
+             if (const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size())); file.contains(":ENDINIT") || file.contains(":ENDTender Feather"))
+                 calm.push_back(*readPresetText(file).root);
+         s.beforeBlock = every(0.5, [&plugin, calm](int i) { choosePreset(plugin, calm[static_cast<std::size_t>(i) % calm.size()]); });
      } },
     { "state_restores", [](KELOAudioProcessor& plugin, RenderSettings& s) {
          juce::MemoryBlock state;

@@ -1,5 +1,6 @@
 // The whole plug-in with its instrument: what a musician's machine feels. 100 % is one core.
 
+#include "engine/effects/engine_fx.h"
 #include "plugin/plugin_processor.h"
 #include "tools/host/render.h"
 #include "tools/host/test_sounds.h"

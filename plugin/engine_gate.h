@@ -21,7 +21,7 @@ public:
     template <typename Condition>
     void waitOutsideWhile(Condition isNeeded) noexcept {
         isHeld.store(true, std::memory_order_relaxed);
-        while (isNeeded()) std::this_thread::yield();
+        while (isNeeded()) std::this_thread::sleep_for(std::chrono::microseconds(10));
         isHeld.store(false, std::memory_order_relaxed);
     }
 
