@@ -1,4 +1,5 @@
-// The whole plug-in with its instrument: what a musician's machine feels. 100 % is one core.
+// The whole plug-in with its instrument: what a musician's machine feels. 100 % is one core. On a virtual machine one block in
+// a hundred thousand looks far worse than it is: there, fixed arithmetic shows the same peaks of half a millisecond.
 
 #include "engine/effects/engine_fx.h"
 #include "plugin/plugin_processor.h"
@@ -7,6 +8,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <memory>
 #include <string>
@@ -16,6 +19,7 @@ namespace tovex {
 namespace {
 
 constexpr double rate = 48000.0, seconds = 4.0;
+constexpr int rounds = 150;  // ten minutes of sound
 
 void play(benchmark::State& state, bool everythingMoves) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
@@ -35,15 +39,15 @@ void play(benchmark::State& state, bool everythingMoves) {
     for (auto _ : state) {
         const auto result = render(plugin, input, settings);
         load = result.load(rate);
-        worst = result.worstLoad(rate);
+        worst = std::max(worst, result.worstLoad(rate));
     }
     state.counters["load_%"] = 100.0 * load;
     state.counters["worst_block_%"] = 100.0 * worst;
 }
 void playInit(benchmark::State& state) { play(state, false); }
 void playWithEverythingMoving(benchmark::State& state) { play(state, true); }
-BENCHMARK(playInit)->Arg(64)->Arg(512)->Unit(benchmark::kMillisecond);
-BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Unit(benchmark::kMillisecond);
+BENCHMARK(playInit)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
+BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
 
 /// What the host's blocks cost before anything sounds: a slice of 64 samples through an instrument without slots and shapes.
 void frameAroundTheChain(benchmark::State& state) {

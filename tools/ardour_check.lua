@@ -1,6 +1,7 @@
 -- Plays the installed VST3 in Ardour 7 without a window, saves the session, opens it again and compares two controls.
 -- Ardour only finds plug-ins that it may look for: ~/.config/ardour7/config needs <Option name="discover-plugins-on-start"
--- value="1"/> inside <Ardour><Config>. Run with: ardour7-lua tools/ardour_check.lua
+-- value="1"/> inside <Ardour><Config>, and after /usr/lib/ardour7/ardour-vst3-scanner -f has looked at the plug-in.
+-- Run with: ardour7-lua tools/ardour_check.lua
 local folder = os.tmpname()
 os.remove(folder)
 local pulse, drive = 0, 5
