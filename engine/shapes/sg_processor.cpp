@@ -14,9 +14,9 @@ SG_Processor::SG_Processor(SG* generator, fast_Bezier* curves) : sg(generator), 
     // The player can turn any modulator into an envelope while it sounds.
     if (settings.ID_LV >= 0) env = std::make_unique<kqv::dsp::ctrl::env::AdsrRc>();
     if (settings.SG_MODE == SgMode::lfo) return;  // starts at 0
-    value_in = sample_in = out[0] = settings.SG_GUI_POS_CURRENT_IN;
-    value_out = sample_target = settings.SG_GUI_POS_CURRENT_OUT;
-    value_follow = smoothed = settings.SG_GUI_POS_FOLLOW_OUT;
+    value_in = out[0] = settings.SG_GUI_POS_CURRENT_IN;
+    value_out = settings.SG_GUI_POS_CURRENT_OUT;
+    value_follow = foreseen = settings.SG_GUI_POS_FOLLOW_OUT;
 }
 
 double SG_Processor::SYNC_Translate_01_to_Real_Second(float value, int sync) const noexcept {
@@ -62,8 +62,7 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
 
     if (run.read_ahead != last_read_ahead) last_slot_value[InputSlot::up] = -1.0f;  // asks the LFO above again
     last_read_ahead = run.read_ahead;
-    for (float* value : { &sample_in, &sample_target, &smoothed, &value_in, &value_out, &value_follow })
-        *value = clamp01(*value);
+    for (float* value : { &value_in, &value_out, &value_follow, &foreseen }) *value = clamp01(*value);
 
     if (upstream != nullptr) upstream->SG_Process_node_Process(run);
     if (run.forced) settings.value_updated = settings.curve_changed = true;
@@ -92,6 +91,7 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
         default:
             break;
     }
+    if (settings.SG_MODE != SgMode::follow) foreseen = at(run.n);
     if (settings.ID_LV >= 0) processValueStages(run);
 }
 

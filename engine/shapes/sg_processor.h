@@ -121,8 +121,7 @@ public:
 
     // The values of the slice's last sample: position, after the shape, and final.
     float value_in = 0.0f, value_out = 0.0f, value_follow = 0.0f;
-    // The same of the sample that is being computed.
-    float sample_in = 0.0f, sample_target = 0.0f, smoothed = 0.0f;
+    float foreseen = 0.0f;  // what the last slice expected of the first sample of this one
 
     bool needs_process = true, done_this_slice = false;
     std::size_t order_index = 0;  // in the list of the last preparation that reached this node
@@ -184,7 +183,7 @@ private:
     void alignWithSong(const SliceRun& run) noexcept;
     void reportTriggers(const SliceRun& run, int sample, double phase) noexcept;
     void recordTrail(const SliceRun& run, float previousPosition) noexcept;
-    void stretchFall(float expected, int n) noexcept;
+    void stretchFall(int n) noexcept;
 };
 
 }  // namespace tovex

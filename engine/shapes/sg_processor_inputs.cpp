@@ -109,7 +109,6 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     SG_Settings& settings = sg->settings;
     sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
     const CurveReader curve(*sg, bezier, CurveReader::Input::position);
-    const float expected = smoothed;
 
     // Not value_in, which stood still while the effect slept.
     const float knob = clamp01(settings.SG_GUI_POS_CURRENT_IN);
@@ -136,35 +135,34 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     followSpeedSlot(*this, InputSlot::inertia, inertia);
     if (run.read_ahead && input != nullptr) askForLead(*this, *input, riseSeconds);
 
-    sample_in = positions[0];
-    sample_target = curve.at(sample_in);
-    const bool isAtRest = perSample == 0 && sample_target == value_follow;
+    float position = positions[0], target = curve.at(position), next = target;
+    const bool isAtRest = perSample == 0 && target == value_follow;
     if (isAtRest) {
-        value_in = sample_in;
-        value_out = smoothed = out[0] = sample_target;
+        value_in = position;
+        value_out = out[0] = target;
         velocity = 0.0f;
         out_per_sample = 0;
     } else {
         Follower follower { value_follow, velocity, rise_step, fall_step, inertia };
         for (int i = 0; i <= run.n; ++i) {  // one more than the slice has: the next one's first sample
             if (perSample == 1) {
-                sample_in = positions[i];
-                sample_target = curve.at(sample_in);
+                position = positions[i];
+                target = curve.at(position);
             }
-            follower.step(sample_target);
+            follower.step(target);
             out[i] = follower.position;
             if (i != run.n - 1) continue;
-            value_in = sample_in;
-            value_out = sample_target;
+            value_in = position;
+            value_out = target;
             value_follow = follower.position;
             velocity = follower.velocity;
         }
         out_per_sample = 1;
-        smoothed = follower.position;
+        next = follower.position;
     }
     knows_next = input == nullptr || input->knows_next;
-    if (!isPlainSwitch(*sg)) stretchFall(expected, run.n);
-    if (!knows_next) smoothed = 0.0f;  // from where nothing falls
+    if (!isPlainSwitch(*sg)) stretchFall(run.n);
+    foreseen = knows_next ? next : 0.0f;  // from where nothing falls
 
     if (!isAtRest || settings.SG_GUI_POS_CURRENT_IN != value_in) {
         settings.SG_GUI_POS_CURRENT_IN = value_in;
@@ -181,13 +179,13 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
 }
 
 /// A value that falls from one slice to the next would click. It glides down in 64 samples instead, however many slices
-/// these take. `expected` is the first value that the last slice foresaw.
-void SG_Processor::stretchFall(float expected, int n) noexcept {
+/// these take.
+void SG_Processor::stretchFall(int n) noexcept {
     constexpr float inaudible = 0.0001f;
     const auto remaining = [&](int sample) {
         return ramp_height * static_cast<float>(std::max(0, rampSamples - ramp_done - sample)) / rampSamples;
     };
-    const float fall = expected - out[0];
+    const float fall = foreseen - out[0];
     if (out_per_sample == 1 && fall > inaudible) {
         ramp_height = remaining(0) + fall;
         ramp_done = 0;

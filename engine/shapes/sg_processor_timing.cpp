@@ -197,14 +197,12 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
     const int count = out_per_sample == 1 ? run.n : 1;
     for (int i = 0; i <= count; ++i) {  // one more than the slice has: the next one's first sample
         const double phase = turn(start + i * advance);
-        sample_in = curvePosition(phase);
-        if (warps) sample_in = warp->at(sample_in, i);
-        out[i] = curve.at(sample_in);
+        const float position = warps ? warp->at(curvePosition(phase), i) : curvePosition(phase);
+        out[i] = curve.at(position);
         if (i == count) break;
-        value_in = sample_in;
-        if (triggers) reportTriggers(run, i, warps ? sample_in : phase);
+        value_in = position;
+        if (triggers) reportTriggers(run, i, warps ? position : phase);
     }
-    sample_target = smoothed = out[count];
     value_out = value_follow = out[count - 1];
     settings.lfo_phase = turn(settings.lfo_phase + run.n * advance);
 
@@ -304,7 +302,6 @@ void SG_Processor::copyUpstream() noexcept {
     value_in = upstream->value_in;
     value_out = upstream->value_out;
     value_follow = upstream->value_follow;
-    sample_in = sample_target = smoothed = upstream->sample_in;
 }
 
 }  // namespace tovex
