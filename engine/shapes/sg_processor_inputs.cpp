@@ -60,13 +60,13 @@ struct Follower {
 private:
     void swing(float target) noexcept {
         const float damping = std::min(1.0f, std::sqrt(std::abs(position - target)) * 0.0001f + 0.9999f);
-        const bool wasBelow = position < target;
-        position = clamp01(position + velocity);
         // The pull doesn't weaken near the target, so the last swings would never end, but buzz. Those that take less
-        // than 32 samples are cut off where they cross the target. So is one that the end of the travel has stopped there.
-        const float fastestEnd = 8.0f * inertia * std::max(rise, fall);
-        const bool hasCrossed = wasBelow != (position < target);
-        if (position == target || (hasCrossed && std::abs(velocity) <= fastestEnd)) {
+        // than 32 samples are cut off where the next step reaches the target. So is one that the end of the travel has
+        // stopped there.
+        const float fastestEnd = 8.0f * inertia * std::max(rise, fall), stepLength = std::abs(velocity);
+        const bool isCaught = stepLength <= fastestEnd && std::abs(position - target) <= stepLength;
+        position = clamp01(position + velocity);
+        if (isCaught || position == target) {
             position = target;
             velocity = 0.0f;
         } else if (target > position) {

@@ -77,6 +77,24 @@ TEST(FollowInput, SwingsComeToRest) {
         }
 }
 
+/// A heavy value that has caught up with a slow curve stays on it: jumping over it and back would be heard as a buzz.
+TEST(FollowInput, SwingsDontBuzzAroundASlowCurve) {
+    ModulationRig rig;
+    SG &lfo = rig.addLfo(2, 0, 0), &follower = rig.add(3, 0);  // 8 seconds a cycle
+    ModulationRig::setShape(lfo, { { 0.0f, 0.30f, 0.3f, 0.7f, 0.5f, 0.31f }, { 0.5f, 0.31f, 0.7f, 0.3f, 1.0f, 0.30f } });
+    ModulationRig::feed(follower, lfo);
+    ModulationRig::setSlot(follower, InputSlot::inertia, 0.25f);
+    rig.addParameter(&follower);
+    rig.build();
+    rig.play(96000);
+    float farthest = 0.0f;
+    rig.play(480000, 64, [&](const ModulationRig::Slice& slice) {
+        for (int i = 0; i < slice.n; ++i)
+            farthest = std::max(farthest, std::abs(rig.root(0).at(i) - rig.node(lfo).at(i)));
+    });
+    EXPECT_LT(farthest, 1e-6f);
+}
+
 /// Whether a swing ends, and where the next one starts, must not depend on where a block happened to end.
 TEST(FollowInput, SwingsAreTheSameInBlocksOfEverySize) {
     for (float inertia : { 0.1f, 0.2f, 0.35f, 0.5f }) {
