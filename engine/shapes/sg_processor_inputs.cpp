@@ -53,8 +53,9 @@ struct Follower {
     const float rise, fall, inertia;  // per sample; inertia 1 = none
 
     void step(float target) noexcept {
-        if (inertia == 1.0f) position = std::clamp(target, position - fall, position + rise);
-        else swing(target);
+        if (inertia != 1.0f) return swing(target);
+        position = std::clamp(target, position - fall, position + rise);
+        velocity = 0.0f;
     }
 
 private:
@@ -136,11 +137,10 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     if (run.read_ahead && input != nullptr) askForLead(*this, *input, riseSeconds);
 
     float position = positions[0], target = curve.at(position), next = target;
-    const bool isAtRest = perSample == 0 && target == value_follow;
+    const bool isAtRest = perSample == 0 && target == value_follow && velocity == 0.0f;
     if (isAtRest) {
         value_in = position;
         value_out = out[0] = target;
-        velocity = 0.0f;
         out_per_sample = 0;
     } else {
         Follower follower { value_follow, velocity, rise_step, fall_step, inertia };

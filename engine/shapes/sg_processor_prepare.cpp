@@ -48,16 +48,14 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
         inputsMove |= slot_node[children_slot[i]]->SG_Process_node_Pre_Process_Init(prepared, prep);
 
     const bool isEdited = fake_node[0] != nullptr;
-    bool changed =
-        inputsMove || isEdited || out_per_sample == 1;  // a value that has come to rest is computed once more
-    if (settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out) {
-        changed = true;
-    } else if (settings.SG_MODE == SgMode::follow && settings.ID_LV >= 0) {
+    const bool hasMoved = out_per_sample == 1;  // a value that has come to rest is computed once more
+    bool changed = inputsMove || isEdited || hasMoved || (settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out);
+    if (settings.ID_LV >= 0) changed |= movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
+    if (settings.ID_LV >= 0 && settings.SG_MODE == SgMode::follow) {
         if (upstream == nullptr && slotInput(InputSlot::in) == nullptr) value_in = settings.SG_GUI_POS_CURRENT_IN;
         sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
         value_out = CurveReader(*sg, bezier, CurveReader::Input::position).at(value_in);
-        changed = changed || value_out != value_follow ||
-                  movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
+        changed |= value_out != value_follow || velocity != 0.0f;
     }
     needs_process = isComputedAnyway || (settings.fx_active && changed);
     if (!needs_process && out_per_sample == 1) {  // its effect has gone silent: a moving block would now repeat for ever

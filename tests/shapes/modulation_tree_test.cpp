@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <limits>
+#include <random>
 
 namespace tovex {
 namespace {
@@ -80,6 +81,53 @@ TEST(ModulationTree, SoundsTheSameInBlocksOfEverySize) {
             for (std::size_t i = 0; i < take.values[p].size(); ++i)
                 ASSERT_NEAR(take.values[p][i], reference.values[p][i], 1e-5f)
                     << "parameter " << p << ", sample " << i << ", blocks of " << blockSize;
+    }
+}
+
+/// Generators of every mode, shape and value operation, fed by whatever stands before them.
+void addRandomNetwork(ModulationRig& rig, unsigned seed) {
+    std::mt19937 random(seed);
+    const auto below = [&](unsigned count) { return static_cast<int>(random() % count); };
+    const auto value = [&] { return static_cast<float>(below(1001)) / 1000.0f; };
+    constexpr int levels = 4, perLevel = 4;
+    for (int place = 0; place < levels * perLevel; ++place) {
+        const int level = 2 + place / perLevel, index = place % perLevel;
+        SG& node = below(3) == 0 ? rig.addLfo(level, index, below(25)) : rig.add(level, index, below(5) == 0 ? below(7) : 0);
+        node.settings.SG_GUI_POS_CURRENT_IN = value();
+        node.settings.SG_GENERATES_KELO_TRIGS = below(2) == 0;
+        const float x = value(), y = value();
+        ModulationRig::setShape(node, { { 0.0f, value(), 0.5f, value(), x, y }, { x, y, value(), 0.5f, 1.0f, value() } });
+        for (int slot : { InputSlot::up, InputSlot::down, InputSlot::inertia })
+            if (below(3) == 0) ModulationRig::setSlot(node, slot, 0.5f * value());
+        // "PRE RNG" takes one value a slice when nothing feeds it.
+        const int operation = below(2) * below(40);
+        if (operation != 31) ModulationRig::setSlot(node, InputSlot::process, static_cast<float>(operation) / 47.0f);
+        if (level > 2 && below(4) > 0) ModulationRig::feed(node, *rig.generators[place - 1 - below(perLevel)]);
+        for (int slot : { InputSlot::range, InputSlot::offset, InputSlot::other, InputSlot::mixer })
+            if (index > 0 && below(3) == 0) ModulationRig::feedSlot(node, slot, *rig.generators[place - 1 - below(index)]);
+    }
+    for (const auto& node : rig.generators) rig.addParameter(node.get());
+    std::fill(std::begin(rig.left), std::end(rig.left), 0.2f);
+}
+
+TEST(ModulationTree, AnyNetworkSoundsTheSameInBlocksOfEverySize) {
+    for (unsigned seed = 0; seed < 40; ++seed) {
+        const auto record = [seed](int blockSize) {
+            ModulationRig rig;
+            addRandomNetwork(rig, seed);
+            rig.build();
+            std::vector<float> values;
+            rig.play(20000, blockSize, [&](const ModulationRig::Slice& slice) {
+                for (int i = 0; i < slice.n; ++i)
+                    for (std::size_t p = 0; p < rig.parameters.size(); ++p) values.push_back(rig.root(p).at(i));
+            });
+            return values;
+        };
+        const auto expected = record(64), values = record(7);
+        constexpr std::size_t parameters = 16, settled = 3000 * parameters;  // the four restarts hit other samples
+        for (std::size_t i = settled; i < values.size(); ++i)
+            ASSERT_NEAR(values[i], expected[i], 2e-5f)
+                << "network " << seed << ", parameter " << i % parameters << ", sample " << i / parameters;
     }
 }
 
@@ -211,11 +259,14 @@ TEST(ModulationTree, ComputesOnlyWhatCanChange) {
     ModulationRig::feed(behind, knob);
     SG& follower = rig.add(4, 0);
     ModulationRig::setSlot(follower, InputSlot::process, 11.0f / 47.0f);  // level of the sound
+    SG& carrier = rig.add(5, 0, SgMode::meta);
+    ModulationRig::setSlot(carrier, InputSlot::process, 11.0f / 47.0f);
     SG& asleep = rig.addParameter(&behind, 1);
     SG& onSwitch = rig.addParameter(&follower, 1);
     onSwitch.settings.fx_active_hold = true;
     rig.addParameter(&follower);
     rig.addParameter(&behind);
+    rig.addParameter(&carrier);
     rig.activeEffects = { true, false };
     rig.build();
     rig.play(64 * 1100);
@@ -223,6 +274,7 @@ TEST(ModulationTree, ComputesOnlyWhatCanChange) {
     EXPECT_FALSE(rig.root(0).needs_process);
     EXPECT_FALSE(asleep.settings.fx_active);
     EXPECT_TRUE(rig.node(follower).needs_process);
+    EXPECT_TRUE(rig.node(carrier).needs_process);
 
     std::fill(std::begin(rig.left), std::end(rig.left), 1.0f);
     std::fill(std::begin(rig.right), std::end(rig.right), 1.0f);
