@@ -88,7 +88,7 @@ TEST(ModulationTree, SoundsTheSameInBlocksOfEverySize) {
 void addRandomNetwork(ModulationRig& rig, unsigned seed) {
     std::mt19937 random(seed);
     const auto below = [&](unsigned count) { return static_cast<int>(random() % count); };
-    const auto value = [&] { return static_cast<float>(below(1001)) / 1000.0f; };
+    const auto value = [&] { return 0.25f * static_cast<float>(below(5)); };  // coarse: things coincide and touch the edges
     constexpr int levels = 4, perLevel = 4;
     for (int place = 0; place < levels * perLevel; ++place) {
         const int level = 2 + place / perLevel, index = place % perLevel;
