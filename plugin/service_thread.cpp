@@ -16,11 +16,13 @@ void ServiceThread::wake() noexcept {
 }
 
 void ServiceThread::run() {
-    for (std::uint32_t served = 0;;) {
-        calls.wait(served, std::memory_order_acquire);
-        served = calls.load(std::memory_order_acquire);
+    for (;;) {
+        // Read before the work: what was asked for during the last round, a preset to save perhaps, gets a round of its own.
+        const bool isLastRound = isClosing.load(std::memory_order_acquire);
+        const std::uint32_t served = calls.load(std::memory_order_acquire);
         serve();
-        if (isClosing.load(std::memory_order_acquire)) return;
+        if (isLastRound) return;
+        calls.wait(served, std::memory_order_acquire);
     }
 }
 
