@@ -143,7 +143,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
         value_out = out[0] = target;
         out_per_sample = 0;
     } else {
-        Follower follower { value_follow, velocity, rise_step, fall_step, inertia };
+        Follower follower{ value_follow, velocity, rise_step, fall_step, inertia };
         for (int i = 0; i <= run.n; ++i) {  // one more than the slice has: the next one's first sample
             if (perSample == 1) {
                 position = positions[i];

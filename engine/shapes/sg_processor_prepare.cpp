@@ -49,7 +49,8 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
 
     const bool isEdited = fake_node[0] != nullptr;
     const bool hasMoved = out_per_sample == 1;  // a value that has come to rest is computed once more
-    bool changed = inputsMove || isEdited || hasMoved || (settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out);
+    const bool hasOwnTime = settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out;
+    bool changed = inputsMove || isEdited || hasMoved || hasOwnTime;
     if (settings.ID_LV >= 0) changed |= movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
     if (settings.ID_LV >= 0 && settings.SG_MODE == SgMode::follow) {
         if (upstream == nullptr && slotInput(InputSlot::in) == nullptr) value_in = settings.SG_GUI_POS_CURRENT_IN;
@@ -58,7 +59,7 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
         changed |= value_out != value_follow || velocity != 0.0f;
     }
     needs_process = isComputedAnyway || (settings.fx_active && changed);
-    if (!needs_process && out_per_sample == 1) {  // its effect has gone silent: a moving block would now repeat for ever
+    if (!needs_process && hasMoved) {  // its effect has gone silent: the block would now repeat for ever
         out[0] = value_follow;
         out_per_sample = 0;
         ramp_done = rampSamples;

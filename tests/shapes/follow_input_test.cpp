@@ -25,7 +25,10 @@ struct Follow {
 };
 
 TEST(FollowInput, TakesTheTimeThatItsSlotsAskFor) {
-    struct Case { float up, down; double sampleRate; };
+    struct Case {
+        float up, down;
+        double sampleRate;
+    };
     constexpr Case cases[] = { { 0.5f, 0.25f, 48000.0 }, { 0.25f, 0.5f, 96000.0 }, { 0.6f, 0.0f, 44100.0 } };
     Follow follow;
     follow.rig.build();
@@ -81,7 +84,8 @@ TEST(FollowInput, SwingsComeToRest) {
 TEST(FollowInput, SwingsDontBuzzAroundASlowCurve) {
     ModulationRig rig;
     SG &lfo = rig.addLfo(2, 0, 0), &follower = rig.add(3, 0);  // 8 seconds a cycle
-    ModulationRig::setShape(lfo, { { 0.0f, 0.30f, 0.3f, 0.7f, 0.5f, 0.31f }, { 0.5f, 0.31f, 0.7f, 0.3f, 1.0f, 0.30f } });
+    ModulationRig::setShape(lfo,
+                            { { 0.0f, 0.30f, 0.3f, 0.7f, 0.5f, 0.31f }, { 0.5f, 0.31f, 0.7f, 0.3f, 1.0f, 0.30f } });
     ModulationRig::feed(follower, lfo);
     ModulationRig::setSlot(follower, InputSlot::inertia, 0.25f);
     rig.addParameter(&follower);
@@ -113,7 +117,8 @@ TEST(FollowInput, SwingsAreTheSameInBlocksOfEverySize) {
         for (int blockSize : { 1, 17 }) {
             const auto values = record(blockSize);
             for (std::size_t i = 0; i < values.size(); ++i)
-                ASSERT_NEAR(values[i], expected[i], 1e-5f) << inertia << ", blocks of " << blockSize << ", sample " << i;
+                ASSERT_NEAR(values[i], expected[i], 1e-5f)
+                    << inertia << ", blocks of " << blockSize << ", sample " << i;
         }
     }
 }

@@ -84,19 +84,22 @@ TEST(ModulationTree, SoundsTheSameInBlocksOfEverySize) {
     }
 }
 
-/// Generators of every mode, shape and value operation, fed by whatever stands before them.
+/// Generators of every mode, shape and value operation, fed by whatever stands before them. Their values are coarse, so
+/// that things coincide and touch the edges.
 void addRandomNetwork(ModulationRig& rig, unsigned seed) {
     std::mt19937 random(seed);
     const auto below = [&](unsigned count) { return static_cast<int>(random() % count); };
-    const auto value = [&] { return 0.25f * static_cast<float>(below(5)); };  // coarse: things coincide and touch the edges
+    const auto value = [&] { return 0.25f * static_cast<float>(below(5)); };
     constexpr int levels = 4, perLevel = 4;
     for (int place = 0; place < levels * perLevel; ++place) {
         const int level = 2 + place / perLevel, index = place % perLevel;
-        SG& node = below(3) == 0 ? rig.addLfo(level, index, below(25)) : rig.add(level, index, below(5) == 0 ? below(7) : 0);
+        const int mode = below(5) == 0 ? below(7) : SgMode::follow;
+        SG& node = below(3) == 0 ? rig.addLfo(level, index, below(25)) : rig.add(level, index, mode);
         node.settings.SG_GUI_POS_CURRENT_IN = value();
         node.settings.SG_GENERATES_KELO_TRIGS = below(2) == 0;
         const float x = value(), y = value();
-        ModulationRig::setShape(node, { { 0.0f, value(), 0.5f, value(), x, y }, { x, y, value(), 0.5f, 1.0f, value() } });
+        ModulationRig::setShape(node,
+                                { { 0.0f, value(), 0.5f, value(), x, y }, { x, y, value(), 0.5f, 1.0f, value() } });
         for (int slot : { InputSlot::up, InputSlot::down, InputSlot::inertia })
             if (below(3) == 0) ModulationRig::setSlot(node, slot, 0.5f * value());
         // "PRE RNG" takes one value a slice when nothing feeds it.
@@ -104,7 +107,8 @@ void addRandomNetwork(ModulationRig& rig, unsigned seed) {
         if (operation != 31) ModulationRig::setSlot(node, InputSlot::process, static_cast<float>(operation) / 47.0f);
         if (level > 2 && below(4) > 0) ModulationRig::feed(node, *rig.generators[place - 1 - below(perLevel)]);
         for (int slot : { InputSlot::range, InputSlot::offset, InputSlot::other, InputSlot::mixer })
-            if (index > 0 && below(3) == 0) ModulationRig::feedSlot(node, slot, *rig.generators[place - 1 - below(index)]);
+            if (index > 0 && below(3) == 0)
+                ModulationRig::feedSlot(node, slot, *rig.generators[place - 1 - below(index)]);
     }
     for (const auto& node : rig.generators) rig.addParameter(node.get());
     std::fill(std::begin(rig.left), std::end(rig.left), 0.2f);
