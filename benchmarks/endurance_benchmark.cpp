@@ -1,5 +1,5 @@
-// Ten minutes in the hands of a restless host. A steady tone plays while something happens again and again; `click_dB` is the
-// sharpest corner in what comes out, and belongs beside the same figure of the tone that nobody disturbs.
+// Ten minutes in the hands of a restless host. A steady tone plays while something happens again and again; `click_dB`
+// is the sharpest corner in what comes out, and belongs beside the same figure of the tone that nobody disturbs.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
@@ -32,8 +32,8 @@ struct Corner {
     int sample = 0;
 };
 
-/// The third difference all but removes the tone (-93 dB) and keeps a step whole. The first second, in which a new plug-in
-/// fades in, doesn't count.
+/// The third difference all but removes the tone (-93 dB) and keeps a step whole. The first second, in which a new
+/// plug-in fades in, doesn't count.
 Corner sharpestCorner(const juce::AudioBuffer<float>& sound) {
     Corner sharpest;
     for (int channel = 0; channel < sound.getNumChannels(); ++channel) {
@@ -47,11 +47,11 @@ Corner sharpestCorner(const juce::AudioBuffer<float>& sound) {
 }
 
 void choosePreset(KELOAudioProcessor& plugin, const juce::XmlElement& document) {
-    CommandRecord record(new COMMAND_POST, CommandReturn {});
+    CommandRecord record(new COMMAND_POST, CommandReturn{});
     record->code = 1010;
     record->text = CommandText("preset");
     record->extra = CommandPayload(std::make_unique<juce::XmlElement>(document));
-    (void) plugin.ring_gui_to_engine.push(record);
+    (void)plugin.ring_gui_to_engine.push(record);
 }
 
 /// What `act` does, every so many seconds.
@@ -76,45 +76,67 @@ void moveTransport(RenderSettings& settings, double interval, double (*value)(in
 
 constexpr Disturbance disturbances[] = {
     { "nothing", [](KELOAudioProcessor&, RenderSettings&) {} },
-    { "blocks_1_to_8192", [](KELOAudioProcessor&, RenderSettings& s) {
-         s.blockSizes.clear();
-         for (int size = 1; size <= 8192; size += 1 + size / 8) s.blockSizes.push_back(size);
-     } },
-    { "transport_start_stop", [](KELOAudioProcessor&, RenderSettings& s) {
-         for (double t = 0.0; t < seconds; t += 0.77) {
-             s.transport.push_back({ t, TransportMove::play });
-             s.transport.push_back({ t + 0.37, TransportMove::stop });
-         }
-     } },
-    { "jumps", [](KELOAudioProcessor&, RenderSettings& s) { moveTransport<TransportMove::jump>(s, 0.41, [](int i) { return i * 37 % 64 * 0.7; }); } },
-    { "loop", [](KELOAudioProcessor&, RenderSettings& s) { s.transport = { { 0.0, TransportMove::loop, 0.0, 1.37 } }; } },
-    { "tempo_ramp", [](KELOAudioProcessor&, RenderSettings& s) {
-         moveTransport<TransportMove::tempo>(s, 0.01, [](int i) { return 120.0 + 60.0 * std::sin(0.01 * i); });
-     } },
-    { "bypass", [](KELOAudioProcessor&, RenderSettings& s) { moveTransport<TransportMove::bypass>(s, 0.31, [](int i) { return i % 2 * 1.0; }); } },
-    { "automation", [](KELOAudioProcessor& plugin, RenderSettings& s) {
-         const juce::StringArray bright { "Drive", "Ring" }, recording { "Catch" };  // brighter than any click
-         for (int i = 0; i < static_cast<int>(seconds * 50.0); ++i)
-             for (const auto* const parameter : plugin.getParameters())
-                 if (const auto name = parameter->getName(64); !bright.contains(name) && !recording.contains(name))
-                     s.automation.push_back({ i / 50.0, parameter->getParameterIndex(),
-                                              0.5f + 0.5f * static_cast<float>(std::sin(0.01 * i * (parameter->getParameterIndex() % 7 + 1))) });
-     } },
-    { "preset_changes", [](KELOAudioProcessor& plugin, RenderSettings& s) {
-         std::vector<juce::XmlElement> calm;
-         for (const auto text : embedded::factoryPresets())
-             if (const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size())); file.contains(":ENDINIT") || file.contains(":ENDTender Feather"))
-                 calm.push_back(*readPresetText(file).root);
-         s.beforeBlock = every(0.5, [&plugin, calm](int i) { choosePreset(plugin, calm[static_cast<std::size_t>(i) % calm.size()]); });
-     } },
-    { "state_restores", [](KELOAudioProcessor& plugin, RenderSettings& s) {
-         juce::MemoryBlock state;
-         plugin.getStateInformation(state);
-         s.beforeBlock = every(0.33, [&plugin, state](int) { plugin.setStateInformation(state.getData(), static_cast<int>(state.getSize())); });
-     } },
-    { "new_preparations", [](KELOAudioProcessor& plugin, RenderSettings& s) {
-         s.beforeBlock = every(1.0, [&plugin](int) { plugin.prepareToPlay(rate, 512); });
-     } },
+    { "blocks_1_to_8192",
+      [](KELOAudioProcessor&, RenderSettings& s) {
+          s.blockSizes.clear();
+          for (int size = 1; size <= 8192; size += 1 + size / 8) s.blockSizes.push_back(size);
+      } },
+    { "transport_start_stop",
+      [](KELOAudioProcessor&, RenderSettings& s) {
+          for (double t = 0.0; t < seconds; t += 0.77) {
+              s.transport.push_back({ t, TransportMove::play });
+              s.transport.push_back({ t + 0.37, TransportMove::stop });
+          }
+      } },
+    { "jumps",
+      [](KELOAudioProcessor&, RenderSettings& s) {
+          moveTransport<TransportMove::jump>(s, 0.41, [](int i) { return i * 37 % 64 * 0.7; });
+      } },
+    { "loop",
+      [](KELOAudioProcessor&, RenderSettings& s) {
+          s.transport = { { 0.0, TransportMove::loop, 0.0, 1.37 } };
+      } },
+    { "tempo_ramp",
+      [](KELOAudioProcessor&, RenderSettings& s) {
+          moveTransport<TransportMove::tempo>(s, 0.01, [](int i) { return 120.0 + 60.0 * std::sin(0.01 * i); });
+      } },
+    { "bypass",
+      [](KELOAudioProcessor&, RenderSettings& s) {
+          moveTransport<TransportMove::bypass>(s, 0.31, [](int i) { return i % 2 * 1.0; });
+      } },
+    { "automation",
+      [](KELOAudioProcessor& plugin, RenderSettings& s) {
+          const juce::StringArray bright{ "Drive", "Ring" }, recording{ "Catch" };  // brighter than any click
+          for (int i = 0; i < static_cast<int>(seconds * 50.0); ++i)
+              for (const auto* const parameter : plugin.getParameters())
+                  if (const auto name = parameter->getName(64); !bright.contains(name) && !recording.contains(name))
+                      s.automation.push_back(
+                          { i / 50.0, parameter->getParameterIndex(),
+                            0.5f + 0.5f * static_cast<float>(
+                                              std::sin(0.01 * i * (parameter->getParameterIndex() % 7 + 1))) });
+      } },
+    { "preset_changes",
+      [](KELOAudioProcessor& plugin, RenderSettings& s) {
+          std::vector<juce::XmlElement> calm;
+          for (const auto text : embedded::factoryPresets())
+              if (const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
+                  file.contains(":ENDINIT") || file.contains(":ENDTender Feather"))
+                  calm.push_back(*readPresetText(file).root);
+          s.beforeBlock = every(
+              0.5, [&plugin, calm](int i) { choosePreset(plugin, calm[static_cast<std::size_t>(i) % calm.size()]); });
+      } },
+    { "state_restores",
+      [](KELOAudioProcessor& plugin, RenderSettings& s) {
+          juce::MemoryBlock state;
+          plugin.getStateInformation(state);
+          s.beforeBlock = every(0.33, [&plugin, state](int) {
+              plugin.setStateInformation(state.getData(), static_cast<int>(state.getSize()));
+          });
+      } },
+    { "new_preparations",
+      [](KELOAudioProcessor& plugin, RenderSettings& s) {
+          s.beforeBlock = every(1.0, [&plugin](int) { plugin.prepareToPlay(rate, 512); });
+      } },
 };
 
 void endure(benchmark::State& state, const Disturbance& disturbance, int channels) {
@@ -139,8 +161,8 @@ void endure(benchmark::State& state, const Disturbance& disturbance, int channel
     }
 }
 
-/// A host that saves its project ten times a second, in real time. Every block that was missed differs from an undisturbed
-/// run.
+/// A host that saves its project ten times a second, in real time. Every block that was
+/// missed differs from an undisturbed run.
 void saveWhilePlaying(benchmark::State& state) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     auto input = steadyTone(2);
@@ -155,7 +177,7 @@ void saveWhilePlaying(benchmark::State& state) {
     settings.isOffline = false;
     int saves = 0, differing = 0;
     for (auto _ : state) {
-        std::atomic<bool> isPlaying { true };
+        std::atomic<bool> isPlaying{ true };
         std::thread saver([&] {
             for (juce::MemoryBlock project; isPlaying; ++saves) {
                 plugin.getStateInformation(project);
@@ -165,7 +187,8 @@ void saveWhilePlaying(benchmark::State& state) {
         const auto played = render(plugin, input, settings).sound;
         isPlaying = false;
         saver.join();
-        for (int i = 63; i < played.getNumSamples(); i += 64) differing += std::abs(played.getSample(0, i) - expected.getSample(0, i)) > 1e-4f;
+        for (int i = 63; i < played.getNumSamples(); i += 64)
+            differing += std::abs(played.getSample(0, i) - expected.getSample(0, i)) > 1e-4f;
     }
     state.counters["saves"] = saves;
     state.counters["blocks"] = input.getNumSamples() / 64;
@@ -176,7 +199,9 @@ BENCHMARK(saveWhilePlaying)->Iterations(1)->Unit(benchmark::kSecond)->UseRealTim
 const bool areRegistered = [] {
     for (const Disturbance& disturbance : disturbances)
         for (const int channels : { 2, 1 })
-            benchmark::RegisterBenchmark((std::string("endure/") + disturbance.name + (channels == 1 ? "/mono" : "/stereo")).c_str(), endure, disturbance, channels)
+            benchmark::RegisterBenchmark(
+                (std::string("endure/") + disturbance.name + (channels == 1 ? "/mono" : "/stereo")).c_str(), endure,
+                disturbance, channels)
                 ->Iterations(1)
                 ->Unit(benchmark::kSecond);
     return true;

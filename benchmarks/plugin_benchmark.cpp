@@ -1,5 +1,6 @@
-// The whole plug-in with its instrument: what a musician's machine feels. 100 % is one core. On a virtual machine one block in
-// a hundred thousand looks far worse than it is: there, fixed arithmetic shows the same peaks of half a millisecond.
+// The whole plug-in with its instrument: what a musician's machine feels. 100 % is one core. On a
+// virtual machine one block in a hundred thousand looks far worse than it is: there, fixed
+// arithmetic shows the same peaks of half a millisecond.
 
 #include "engine/effects/engine_fx.h"
 #include "plugin/plugin_processor.h"
@@ -33,7 +34,8 @@ void play(benchmark::State& state, bool everythingMoves) {
             if (const auto name = parameter->getName(64); name == "Ring" || name == "Pitch") parameter->setValue(1.0f);
         for (int i = 0; i < static_cast<int>(seconds * 100.0); ++i)
             for (int knob = 0; knob < 11; ++knob)
-                settings.automation.push_back({ i / 100.0, knob, 0.5f + 0.5f * static_cast<float>(std::sin(0.07 * i * (knob + 1))) });
+                settings.automation.push_back(
+                    { i / 100.0, knob, 0.5f + 0.5f * static_cast<float>(std::sin(0.07 * i * (knob + 1))) });
     }
     double load = 0.0, worst = 0.0;
     for (auto _ : state) {
@@ -44,12 +46,17 @@ void play(benchmark::State& state, bool everythingMoves) {
     state.counters["load_%"] = 100.0 * load;
     state.counters["worst_block_%"] = 100.0 * worst;
 }
-void playInit(benchmark::State& state) { play(state, false); }
-void playWithEverythingMoving(benchmark::State& state) { play(state, true); }
+void playInit(benchmark::State& state) {
+    play(state, false);
+}
+void playWithEverythingMoving(benchmark::State& state) {
+    play(state, true);
+}
 BENCHMARK(playInit)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
 BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
 
-/// What the host's blocks cost before anything sounds: a slice of 64 samples through an instrument without slots and shapes.
+/// What the host's blocks cost before anything sounds: a slice of 64 samples through
+/// an instrument without slots and shapes.
 void frameAroundTheChain(benchmark::State& state) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     KELOAudioProcessor plugin;

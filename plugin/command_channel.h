@@ -10,8 +10,8 @@ namespace tovex {
 
 using CommandRing = SpscRing<CommandRecord, 8192>;
 
-/// Appends everything that waits in the ring to `in`. A side that has fallen far behind catches up: above 4096 records the
-/// oldest 4095 go to `dropped`.
+/// Appends everything that waits in the ring to `in`. A side that has fallen far behind catches up: above 4096 records
+/// the oldest 4095 go to `dropped`.
 void drain(CommandRing& ring, std::vector<CommandRecord>& in, std::vector<CommandRecord>& dropped) noexcept;
 
 /// Sends the pending records in order and empties `out`. What a full ring doesn't take goes to `dropped`.

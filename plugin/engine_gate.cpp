@@ -8,8 +8,8 @@ using namespace std::chrono_literals;
 constexpr auto pollInterval = 50us;  // far below a block of 64 samples
 constexpr auto stoppedAfter = 50ms;  // no block for so long: the host has stopped calling
 constexpr auto patience = 1s;        // a machine so busy that its blocks leave no gap: one block gives way
-// Some hosts cut a long block into short ones and send them in a row. A moment of quiet means that the row has ended; on a
-// busy machine there may never be one.
+// Some hosts cut a long block into short ones and send them in a row. A moment of quiet means that the row has ended;
+// on a busy machine there may never be one.
 constexpr std::chrono::microseconds endOfRow = 100us, longestWaitForIt = 20ms;
 
 }  // namespace
@@ -34,7 +34,8 @@ void EngineGate::leave(std::chrono::nanoseconds blockLength) noexcept {
     lastBlockEnd.store(now, std::memory_order_relaxed);
 }
 
-// A visitor who came at a random moment would meet the start of the next block now and then, and that block would be missed.
+// A visitor who came at a random moment would meet the start of the next block now
+// and then, and that block would be missed.
 bool EngineGate::isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept {
     const auto quiet = now - lastBlockEnd.load(std::memory_order_relaxed);
     if (quiet > stoppedAfter) return true;
@@ -46,7 +47,8 @@ void EngineGate::admit() {
     for (const auto arrival = Clock::now();;) {
         const auto now = Clock::now();
         if (now - arrival > patience) isReserved.store(true, std::memory_order_relaxed);
-        const bool mayEnter = isBetweenBlocks(arrival, now) || isHeld.load(std::memory_order_relaxed) || isReserved.load(std::memory_order_relaxed);
+        const bool mayEnter = isBetweenBlocks(arrival, now) || isHeld.load(std::memory_order_relaxed) ||
+                              isReserved.load(std::memory_order_relaxed);
         if (mayEnter && take(State::visit)) break;
         std::this_thread::sleep_for(pollInterval);
     }

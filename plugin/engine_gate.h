@@ -25,8 +25,8 @@ public:
         isHeld.store(false, std::memory_order_relaxed);
     }
 
-    /// [any other thread] Lives while its thread is inside. Keep it for microseconds, never call the host or JUCE's listeners
-    /// meanwhile, and never open a second one on the same thread.
+    /// [any other thread] Lives while its thread is inside. Keep it for microseconds, never call the host or JUCE's
+    /// listeners meanwhile, and never open a second one on the same thread.
     class Visit {
     public:
         explicit Visit(EngineGate& gateToPass) : gate(gateToPass), order(gate.visitors) { gate.admit(); }
@@ -46,14 +46,14 @@ private:
     void admit();
     bool take(State newState) noexcept;
 
-    std::atomic<State> state { State::open };
+    std::atomic<State> state{ State::open };
     bool isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept;
 
-    std::atomic<Clock::time_point> lastBlockEnd { Clock::time_point() }, quietUntil { Clock::time_point() };
-    std::atomic<bool> isAwaited { false };   // a visitor stands at the door
-    std::atomic<bool> isReserved { false };  // and has stood there too long
-    std::atomic<bool> isHeld { false };      // an offline render waits for the visitor
-    std::mutex visitors;                     // one at a time; the audio thread never touches it
+    std::atomic<Clock::time_point> lastBlockEnd{ Clock::time_point() }, quietUntil{ Clock::time_point() };
+    std::atomic<bool> isAwaited{ false };   // a visitor stands at the door
+    std::atomic<bool> isReserved{ false };  // and has stood there too long
+    std::atomic<bool> isHeld{ false };      // an offline render waits for the visitor
+    std::mutex visitors;                    // one at a time; the audio thread never touches it
 };
 
 }  // namespace tovex

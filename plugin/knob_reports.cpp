@@ -1,4 +1,4 @@
-// Fifteen times a second, or faster when the user likes it so, the window hears what has moved: values, curves and trails.
+// Fifteen times a second, or faster if the user likes, the window hears what has moved: values, curves, trails.
 
 #include "engine/chain/command_codes.h"
 #include "plugin/plugin_processor.h"
@@ -12,38 +12,49 @@ constexpr int midiActivity = 562, controlShown = 517;
 
 /// The generator whose output the control shows beside its own value, or null.
 const SG* visualSourceOf(const SG_Settings& control, const Engine_FX_Chain& chain) noexcept {
-    const bool canFollow = control.SG_MODE == SgMode::follow || control.SG_MODE == SgMode::lfo || control.SG_MODE == SgMode::out;
-    if (!canFollow || control.CONNECTED_TO_CHILD_GUI_FOLLOW_LV < 0 || control.CONNECTED_TO_CHILD_GUI_FOLLOW_SG < 0) return nullptr;
-    return chain.get_SG({ control.ID_RK, control.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, 0, control.CONNECTED_TO_CHILD_GUI_FOLLOW_SG });
+    const bool canFollow =
+        control.SG_MODE == SgMode::follow || control.SG_MODE == SgMode::lfo || control.SG_MODE == SgMode::out;
+    if (!canFollow || control.CONNECTED_TO_CHILD_GUI_FOLLOW_LV < 0 || control.CONNECTED_TO_CHILD_GUI_FOLLOW_SG < 0)
+        return nullptr;
+    return chain.get_SG(
+        { control.ID_RK, control.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, 0, control.CONNECTED_TO_CHILD_GUI_FOLLOW_SG });
 }
 
 bool hasTrail(const SG_Settings& control) noexcept {
-    return std::any_of(control.rec_ring.points.begin(), control.rec_ring.points.end(), [](const auto& point) { return point.weight > 0.001f; });
+    return std::any_of(control.rec_ring.points.begin(), control.rec_ring.points.end(),
+                       [](const auto& point) { return point.weight > 0.001f; });
 }
 
 void report(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
     SG_Settings& control = sg.settings;
     const SG* const source = visualSourceOf(control, chain);
-    if (!control.value_updated && !control.rec_updated && !control.curve_changed && source == nullptr && !resendsAll) return;
+    if (!control.value_updated && !control.rec_updated && !control.curve_changed && source == nullptr && !resendsAll)
+        return;
 
-    const int position = control.SG_IS_CONNECTED_TO_MASTER && !control.SG_IS_MASTER ? chain.get_master_index(control) : -1;
+    const int position =
+        control.SG_IS_CONNECTED_TO_MASTER && !control.SG_IS_MASTER ? chain.get_master_index(control) : -1;
     if (position >= 0) {
         SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
         if (control.last_sent_follow == -1.0f) control.SG_GUI_POS_FOLLOW_OUT = control.SG_GUI_POS_CURRENT_OUT;
         master.SG_GUI_POS_CURRENT_IN = control.SG_GUI_POS_CURRENT_IN;
         master.SG_GUI_POS_CURRENT_OUT = control.SG_GUI_POS_CURRENT_OUT;
         master.SG_GUI_POS_FOLLOW_OUT = control.SG_GUI_POS_FOLLOW_OUT;
-        if (control.SG_MODE != SgMode::out && master.SG_FINAL_LABEL[0] == '*') chain.Send_Label_Value_for_this_sg(&sg, true);
+        if (control.SG_MODE != SgMode::out && master.SG_FINAL_LABEL[0] == '*')
+            chain.Send_Label_Value_for_this_sg(&sg, true);
 
         const float value = control.SG_GUI_POS_CURRENT_IN, output = control.SG_GUI_POS_CURRENT_OUT;
         const float shown = source != nullptr ? source->settings.SG_GUI_POS_FOLLOW_OUT : control.SG_GUI_POS_FOLLOW_OUT;
         const bool sendsCurve = control.curve_changed && !sg.SG_LFO_SHAPE.empty();
         const bool sendsTrail = resendsAll || (control.rec_updated && hasTrail(control));
-        if (sendsCurve || sendsTrail || value != control.last_sent_in || output != control.last_sent_out || shown != control.last_sent_follow)
-            chain.post({ .code = GUI_POST_CODE::elementUpdate, .target = master,
+        if (sendsCurve || sendsTrail || value != control.last_sent_in || output != control.last_sent_out ||
+            shown != control.last_sent_follow)
+            chain.post({ .code = GUI_POST_CODE::elementUpdate,
+                         .target = master,
                          .values = { value, output, shown, source != nullptr ? 1.0f : 0.0f },
-                         .ints = { position, control.SG_GRID_X, control.SG_GRID_Y, std::max(1, static_cast<int>(sg.SG_LFO_SHAPE.size())) },
-                         .wantsCurve = sendsCurve, .wantsTrail = sendsTrail });
+                         .ints = { position, control.SG_GRID_X, control.SG_GRID_Y,
+                                   std::max(1, static_cast<int>(sg.SG_LFO_SHAPE.size())) },
+                         .wantsCurve = sendsCurve,
+                         .wantsTrail = sendsTrail });
         control.last_sent_in = value;
         control.last_sent_out = output;
         control.last_sent_follow = shown;
@@ -80,7 +91,9 @@ void KELOAudioProcessor::Update_Knobs_in_SG_CHAIN() noexcept {
         for (const auto& sg : fx_chain.SGCHAIN) {
             SG_Settings& control = sg->settings;
             if (std::exchange(control.link_post_pending, false))
-                post({ .code = controlShown, .target = control, .ints = { fx_chain.get_master_index(control), control.visible } });
+                post({ .code = controlShown,
+                       .target = control,
+                       .ints = { fx_chain.get_master_index(control), control.visible } });
             report(fx_chain, *sg, resendsAll);
         }
     }

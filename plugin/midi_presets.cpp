@@ -19,16 +19,20 @@ int noteOf(const juce::String& key) {
 
 std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder) {
     std::vector<MidiPresetSlot> slots;
-    for (const auto& entry : juce::RangedDirectoryIterator(presetFolder, true, "=*.txt", juce::File::findFiles | juce::File::ignoreHiddenFiles)) {
+    for (const auto& entry : juce::RangedDirectoryIterator(presetFolder, true, "=*.txt",
+                                                           juce::File::findFiles | juce::File::ignoreHiddenFiles)) {
         const auto file = entry.getFile();
         if (slots.size() == maxMidiPresets) break;
         MidiPresetSlot slot;
         slot.file = file;
         // In a folder of its own a preset has no key; it then reads as program 0.
         const bool isInFolder = file.getParentDirectory() == presetFolder;
-        const auto key = isInFolder ? file.getFileNameWithoutExtension().substring(1).upToFirstOccurrenceOf(" ", false, false) : juce::String();
+        const auto key = isInFolder
+                             ? file.getFileNameWithoutExtension().substring(1).upToFirstOccurrenceOf(" ", false, false)
+                             : juce::String();
         slot.note = noteOf(key);
-        if (const int program = leadingInteger(key); slot.note < 0 && program >= 0 && program < 128) slot.program = program;
+        if (const int program = leadingInteger(key); slot.note < 0 && program >= 0 && program < 128)
+            slot.program = program;
         slots.push_back(slot);
     }
     return slots;

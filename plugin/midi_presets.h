@@ -1,4 +1,5 @@
-// Presets that a key or a program change on MIDI channel 2 calls. Their files are named "=C5 Lead.txt" or "=12 Pad.txt".
+// Presets that a key or a program change on MIDI channel 2 calls. Their files are
+// named "=C5 Lead.txt" or "=12 Pad.txt".
 #pragma once
 
 #include <juce_core/juce_core.h>

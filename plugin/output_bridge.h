@@ -1,6 +1,6 @@
-// The last thing before the host's buffer. Wherever the sound is cut (a block that found the engine's gate shut, a restored
-// state, a preset called by MIDI, the host's bypass), the output goes on from the last sample sent and melts into the new
-// sound, so that no cut is heard as a click.
+// The last thing before the host's buffer. Wherever the sound is cut (a block that found the engine's gate shut, a
+// restored state, a preset called by MIDI, the host's bypass), the output goes on from the last sample sent and melts
+// into the new sound, so that no cut is heard as a click.
 #pragma once
 
 #include <algorithm>
@@ -25,13 +25,15 @@ public:
         if (samples <= 0) return;
         if (isCut.exchange(false, std::memory_order_relaxed)) {
             held = last;
-            for (const std::size_t side : { 0u, 1u }) speed[side] = std::clamp(last[side] - beforeLast[side], -fastest, fastest);
+            for (const std::size_t side : { 0u, 1u })
+                speed[side] = std::clamp(last[side] - beforeLast[side], -fastest, fastest);
             progress = 0.0f;
         }
         if (isNew.exchange(false, std::memory_order_relaxed)) progress = 1.0f;
         const float step = progressPerSample.load(std::memory_order_relaxed);
         for (int i = 0; i < samples && progress < 1.0f; ++i) {
-            // The old sound rolls out in the direction that it had, and the fade is flat at both ends: no corner anywhere.
+            // The old sound rolls out in the direction that it had, and the fade is
+            // flat at both ends: no corner anywhere.
             for (const std::size_t side : { 0u, 1u }) held[side] += speed[side] *= slowing;
             const float weight = progress * progress * (3.0f - 2.0f * progress);
             left[i] = held[0] + weight * (left[i] - held[0]);
@@ -49,9 +51,9 @@ private:
     static constexpr double fadeSeconds = 0.005;
     static constexpr float fastest = 0.02f, slowing = 0.92f;  // together at most a quarter of full scale
 
-    std::atomic<bool> isCut { false }, isNew { true };
-    std::atomic<float> progressPerSample { 1.0f / 220.5f };
-    std::array<float, 2> last {}, beforeLast {}, held {}, speed {};
+    std::atomic<bool> isCut{ false }, isNew{ true };
+    std::atomic<float> progressPerSample{ 1.0f / 220.5f };
+    std::array<float, 2> last{}, beforeLast{}, held{}, speed{};
     float progress = 1.0f;
 };
 

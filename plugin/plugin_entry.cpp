@@ -1,4 +1,6 @@
 #include "plugin/plugin_processor.h"
 
 // The plug-in clients of all formats make their instances here.
-juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter() { return new tovex::KELOAudioProcessor(); }
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter() {
+    return new tovex::KELOAudioProcessor();
+}

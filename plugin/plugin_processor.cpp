@@ -21,8 +21,12 @@ constexpr double lowestRate = 44100.0;
 constexpr int commandCapacity = 16384;  // both rings full, and a block's worth of reports
 
 /// The maps that the user keeps for sounds without one of their own.
-juce::File defaultMidiMapFile() { return Paths::get(Folder::preferences).getChildFile("defaultusermidimapping.dat"); }
-bool usesDefaultMidiMap() { return Paths::get(Folder::preferences).getChildFile("midiauto.txt").existsAsFile(); }
+juce::File defaultMidiMapFile() {
+    return Paths::get(Folder::preferences).getChildFile("defaultusermidimapping.dat");
+}
+bool usesDefaultMidiMap() {
+    return Paths::get(Folder::preferences).getChildFile("midiauto.txt").existsAsFile();
+}
 
 std::optional<std::vector<MIDIMAP_Structure>> readDefaultMidiMap() {
     return usesDefaultMidiMap() ? loadMIDIMappingFromFile(defaultMidiMapFile()) : std::nullopt;
@@ -47,13 +51,15 @@ KELOAudioProcessor::KELOAudioProcessor()
     if (const auto structure = embedded::structure()) fx_chain.load_XML_KELO_FX(structure->getFirstChildElement());
     fx_chain.Rebuild_FX_and_send_to_GUI(false);
 
-    for (const auto folder : { Folder::updates, Folder::shapesLfo, Folder::gridEditor, Folder::trainingData }) Paths::get(folder);
+    for (const auto folder : { Folder::updates, Folder::shapesLfo, Folder::gridEditor, Folder::trainingData })
+        Paths::get(folder);
     installFactoryPresets();
 
     fx_chain.HOST_PARAM_create_vector();
     for (const auto& control : fx_chain.HOST_PARAMS) {
         addParameter(control->unclaimed.release());
-        if (control->HP_IS_CHOICE && juce::String(control->HP_NAME).equalsIgnoreCase("Note")) noteControl = control.get();
+        if (control->HP_IS_CHOICE && juce::String(control->HP_NAME).equalsIgnoreCase("Note"))
+            noteControl = control.get();
         control->HP_LAST_VALUE = -1.0f;  // so that the first block takes every control over, one that stands at 0 too
     }
     update_midiauto(false);
@@ -63,7 +69,9 @@ KELOAudioProcessor::KELOAudioProcessor()
     startTimerHz(20);
 }
 
-KELOAudioProcessor::~KELOAudioProcessor() { stopTimer(); }
+KELOAudioProcessor::~KELOAudioProcessor() {
+    stopTimer();
+}
 
 bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) const {
     const auto in = layouts.getMainInputChannelSet(), out = layouts.getMainOutputChannelSet();
@@ -71,7 +79,9 @@ bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) cons
     return (in == mono && (out == mono || out == stereo)) || (in == stereo && out == stereo);
 }
 
-juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() { return new juce::GenericAudioProcessorEditor(*this); }
+juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() {
+    return new juce::GenericAudioProcessorEditor(*this);
+}
 
 void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     setLatencySamples(0);
@@ -85,13 +95,17 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     bridge.prepare(sample_rate);
     // Some hosts prepare again while they play. A bounce must not begin with the end of what was heard before it.
     const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - std::exchange(last_process_ms, now);
-    if (isNonRealtime() || silentMs > 100) bridge.begin();
-    else bridge.cut();
+    if (isNonRealtime() || silentMs > 100)
+        bridge.begin();
+    else
+        bridge.cut();
     resync_pending = true;
 }
 
 /// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.
-void KELOAudioProcessor::timerCallback() { fx_chain.HOST_PARAM_notify_host(); }
+void KELOAudioProcessor::timerCallback() {
+    fx_chain.HOST_PARAM_notify_host();
+}
 
 // ------------------------------------------------------------------------------------------------ the host's project
 
@@ -192,7 +206,8 @@ void KELOAudioProcessor::savePreset(const PresetSave& save) {
     const auto name = save.file.getFileNameWithoutExtension();
     const auto shownName = save.isInPack ? "/" + folder.getFileName() + "/" + name : name;
     if (save.isInPack) folder.createDirectory();
-    const bool isSaved = replaceFile(save.file, writePresetText(root, product, shownName, name, { 'A', save.isUsers, save.isFavourite }));
+    const bool isSaved = replaceFile(
+        save.file, writePresetText(root, product, shownName, name, { 'A', save.isUsers, save.isFavourite }));
     if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
 
     constexpr int saved = 509, addToBrowser = 510, failed = 538;
@@ -235,7 +250,9 @@ void KELOAudioProcessor::callMidiPreset(int slot) {
 
 // ------------------------------------------------------------------------------------------------ preferences
 
-bool KELOAudioProcessor::get_ZARN_Preference(int index) const { return readPreference(index); }
+bool KELOAudioProcessor::get_ZARN_Preference(int index) const {
+    return readPreference(index);
+}
 
 void KELOAudioProcessor::set_ZARN_Preference(int index, bool on, const char* text) {
     if (index < 0 || index >= Preference::count) return;
@@ -256,7 +273,7 @@ void KELOAudioProcessor::update_midiauto(bool save) {
             const EngineGate::Visit visit(gate);
             map = fx_chain.MIDIMAP_create_vector();
         }
-        (void) saveMIDIMappingToFile(map, defaultMidiMapFile());
+        (void)saveMIDIMappingToFile(map, defaultMidiMapFile());
     }
     const auto map = readDefaultMidiMap();
     const EngineGate::Visit visit(gate);

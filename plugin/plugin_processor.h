@@ -1,6 +1,6 @@
 // What the host talks to: buses, blocks, state. It owns the engine and lets one thread at a time into it.
 //
-// Threads: [audio] during a block, inside the gate. [gate] any other thread that has entered. [outside] everything else.
+// Threads: [audio] during a block, inside the gate. [gate] any other thread that has entered. [outside] the rest.
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
@@ -30,10 +30,13 @@ struct PresetSave {
 
 /// A base, so that it outlives every record: those in the processor's own queue are a base's as well.
 struct OwnsCommandPool {
-    CommandPool command_pool { 4096 };
+    CommandPool command_pool{ 4096 };
 };
 
-class KELOAudioProcessor : public juce::AudioProcessor, private OwnsCommandPool, public POST_COMMAND, private juce::Timer {
+class KELOAudioProcessor : public juce::AudioProcessor,
+                           private OwnsCommandPool,
+                           public POST_COMMAND,
+                           private juce::Timer {
 public:
     KELOAudioProcessor();
     ~KELOAudioProcessor() override;
@@ -63,30 +66,30 @@ public:
     void setStateInformation(const void* data, int bytes) override;
 
     // --- Presets
-    std::unique_ptr<PresetLoad> readPreset(const juce::File& file);                     // [outside]
-    std::unique_ptr<PresetLoad> readPreset(const juce::XmlElement& root);               // [outside]
-    void deliverPreset(int request, std::unique_ptr<PresetLoad> load);                  // [outside] for a change that has begun
-    void savePreset(const PresetSave& save);                                            // [outside]
-    void ACTIVATOR_STORE_ALL_TEXTS();                                                   // [outside] finds the presets that MIDI calls
+    std::unique_ptr<PresetLoad> readPreset(const juce::File& file);        // [outside]
+    std::unique_ptr<PresetLoad> readPreset(const juce::XmlElement& root);  // [outside]
+    void deliverPreset(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
+    void savePreset(const PresetSave& save);                               // [outside]
+    void ACTIVATOR_STORE_ALL_TEXTS();  // [outside] finds the presets that MIDI calls
 
     // --- Preferences
-    bool get_ZARN_Preference(int index) const;                           // [outside]
-    void set_ZARN_Preference(int index, bool on, const char* text);      // [outside]
+    bool get_ZARN_Preference(int index) const;                       // [outside]
+    void set_ZARN_Preference(int index, bool on, const char* text);  // [outside]
     /// Whether the user's default MIDI map is in use; `save` makes the present map the default one.
-    void update_midiauto(bool save);                                     // [outside]
+    void update_midiauto(bool save);  // [outside]
 
     // --- The command channel
     void COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept;  // [audio]
     void reportMidiMap() noexcept;                                                  // [audio]
 
     CommandRing ring_engine_to_gui, ring_gui_to_engine;  // the editor's ends belong to the message thread
-    std::atomic<bool> editor_alive { false };            // written by the editor
+    std::atomic<bool> editor_alive{ false };             // written by the editor
     EngineGate gate;
 
     // ===== State, used inside the gate =====
 
     fast_Bezier bezier_table;
-    Engine_FX_Chain fx_chain { &bezier_table };
+    Engine_FX_Chain fx_chain{ &bezier_table };
     PresetChange preset_change;
     std::vector<PresetInfo> preset_list_cache;
     bool midi_learn_mode = false;
@@ -104,9 +107,11 @@ private:
     void passThrough(Block& block) noexcept;
     void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
     void takeNotes(const juce::MidiBuffer& midi) noexcept;
-    void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start, int samples) noexcept;
+    void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start,
+                      int samples) noexcept;
     void runChain(SliceAudio& slice, const TransportInfo& position) noexcept;
-    void reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples, std::array<int, 2> marks) noexcept;
+    void reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples,
+                      std::array<int, 2> marks) noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
     void noticeEditor() noexcept;
     void dispatch() noexcept;
@@ -132,14 +137,14 @@ private:
 
     // MIDI
     static constexpr int missedMidiBytes = 8192;
-    juce::MidiBuffer missedMidi;  // of blocks that found the gate shut
+    juce::MidiBuffer missedMidi;             // of blocks that found the gate shut
     float note_value = 0.5f;                 // of the last key
     KELO_HOST_PARAM* noteControl = nullptr;  // a keyboard plays it
     MidiPresetCalls midiPresetCalls;
     std::vector<MidiPresetSlot> midi_presets;  // [service thread]
 
     // Preferences that the engine itself acts on
-    std::atomic<bool> pref_use_PRESETCH2 { false }, pref_fastanimation { true };
+    std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true };
 
     // The channel's own lists: their room is taken at the start
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;
@@ -149,9 +154,9 @@ private:
     // To the service thread
     CommandRing commandsForService;
     SpscRing<int, 256> presetCalls;
-    std::atomic<int> openPresetCalls { 0 };  // a bounce waits for them
+    std::atomic<int> openPresetCalls{ 0 };  // a bounce waits for them
     SpscRing<std::unique_ptr<PresetLoad>, 64> spentLoads;
-    ServiceThread service { [this] { serve(); } };  // last: it starts at once and uses everything above
+    ServiceThread service{ [this] { serve(); } };  // last: it starts at once and uses everything above
 };
 
 }  // namespace tovex

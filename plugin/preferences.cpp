@@ -13,6 +13,7 @@ struct Row {
     bool initial;
 };
 
+// clang-format off
 constexpr Row rows[] = {
     { "Allow_ESC_Key.txt", true },     // the Escape key closes the editor
     { "OpenGLFast.txt", false },       // no limit of 35 frames a second
@@ -39,11 +40,18 @@ constexpr Row rows[] = {
     { "mwheelopen.txt", false },
     { "vfrevealrec.txt", false },      // show the folder of a finished recording
 };
+// clang-format on
 static_assert(std::size(rows) == Preference::count);
 
-bool isPreference(int index) { return index >= 0 && index < Preference::count; }
-juce::File fileOf(int index) { return Paths::get(Folder::preferences).getChildFile(rows[index].file); }
-juce::String desktop() { return juce::File::getSpecialLocation(juce::File::userDesktopDirectory).getFullPathName(); }
+bool isPreference(int index) {
+    return index >= 0 && index < Preference::count;
+}
+juce::File fileOf(int index) {
+    return Paths::get(Folder::preferences).getChildFile(rows[index].file);
+}
+juce::String desktop() {
+    return juce::File::getSpecialLocation(juce::File::userDesktopDirectory).getFullPathName();
+}
 
 }  // namespace
 
@@ -62,7 +70,7 @@ bool writePreference(int index, bool on, const juce::String& folder) {
         on = juce::File::isAbsolutePath(folder) && juce::File(folder).isDirectory();
         content = on ? folder : desktop();
     }
-    (void) replaceFile(fileOf(index), content);
+    (void)replaceFile(fileOf(index), content);
     return on;
 }
 

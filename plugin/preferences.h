@@ -7,15 +7,19 @@ namespace tovex {
 
 struct Preference {
     enum {
-        midiPresets = 4, waveforms = 9, exportFolder = 11, fastAnimation = 13, count = 24,
+        midiPresets = 4,
+        waveforms = 9,
+        exportFolder = 11,
+        fastAnimation = 13,
+        count = 24,
     };
 };
 
 /// False for an unknown index. The export folder counts as on when it isn't the desktop.
 bool readPreference(int index);
 
-/// The value that is now in force. `folder` is used by the export folder alone, which falls back to the desktop when there is
-/// no such folder. A file that can't be written leaves the old value for the next start.
+/// The value that is now in force. `folder` is used by the export folder alone, which falls back to the desktop when
+/// there is no such folder. A file that can't be written leaves the old value for the next start.
 bool writePreference(int index, bool on, const juce::String& folder);
 
 /// The export folder for its index, nothing for every other.

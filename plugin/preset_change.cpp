@@ -33,7 +33,8 @@ std::unique_ptr<PresetLoad> PresetChange::deliver(int request, std::unique_ptr<P
     return std::exchange(next, std::move(load));
 }
 
-std::unique_ptr<PresetLoad> PresetChange::process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept {
+std::unique_ptr<PresetLoad> PresetChange::process(Engine_FX_Chain& chain, float* left, float* right,
+                                                  int samples) noexcept {
     if (!isPending && gain >= 1.0f) return nullptr;
     const bool wasSilent = gain <= 0.0f;
     const float step = isPending || silentSamples > 0 ? -gainStep : gainStep;

@@ -13,7 +13,7 @@ namespace tovex {
 struct PresetLoad {
     PresetError error = PresetError::none;
     std::unique_ptr<PreparedPreset> preset;  // null when there was an error
-    UserLocks locks {};
+    UserLocks locks{};
     std::optional<std::vector<MIDIMAP_Structure>> defaultMidiMap;
 
     void applyTo(Engine_FX_Chain& chain) noexcept;  // [audio]
@@ -23,9 +23,11 @@ class PresetChange {
 public:
     void prepare(double sampleRate) noexcept;
 
-    /// The old sound begins to fade. The preset follows by `deliver`; the number tells which request it answers. [audio]
+    /// The old sound begins to fade. The preset follows by `deliver`; the number
+    /// tells which request it answers. [audio]
     int begin() noexcept;
-    /// A late answer to an earlier request is given back, and so is one without a preset: the old sound returns. [audio]
+    /// A late answer to an earlier request is given back, and so is one without a
+    /// preset: the old sound returns. [audio]
     std::unique_ptr<PresetLoad> deliver(int request, std::unique_ptr<PresetLoad> load) noexcept;
     bool isWaiting() const noexcept { return isPending && next == nullptr; }
 
@@ -39,7 +41,8 @@ public:
     int lastRequest() const noexcept { return requests; }
 
 private:
-    // The last part of the silence belongs to the new preset: for 51 ms everything that runs in time starts again and again.
+    // The last part of the silence belongs to the new preset: for 51 ms everything
+    // that runs in time starts again and again.
     static constexpr double fadeSeconds = 1.0 / 23.0, silenceSeconds = 0.17, settlingSeconds = 0.055;
 
     std::unique_ptr<PresetLoad> next;

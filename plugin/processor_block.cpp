@@ -14,13 +14,14 @@ namespace tovex {
 namespace {
 
 std::optional<TransportInfo> read(juce::AudioPlayHead* playHead, TempoMemory& tempo) {
-    const auto position = playHead != nullptr ? playHead->getPosition() : juce::Optional<juce::AudioPlayHead::PositionInfo>();
+    const auto position =
+        playHead != nullptr ? playHead->getPosition() : juce::Optional<juce::AudioPlayHead::PositionInfo>();
     if (!position) return std::nullopt;
     const auto finite = [](const juce::Optional<double>& number) { return finiteOr(number.orFallback(0.0), 0.0); };
     const auto signature = position->getTimeSignature().orFallback(juce::AudioPlayHead::TimeSignature());
     const auto loop = position->getLoopPoints().orFallback(juce::AudioPlayHead::LoopPoints());
     const double bpm = tempo.usable(position->getBpm().orFallback(0.0)), seconds = finite(position->getTimeInSeconds());
-    return TransportInfo {
+    return TransportInfo{
         .bpm = bpm,
         .numerator = std::clamp(signature.numerator, 1, 64),
         .denominator = std::clamp(signature.denominator, 1, 64),
@@ -64,7 +65,8 @@ struct KELOAudioProcessor::Block {
 void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
     const FlushToZero flushing;
     Block block(buffer, getTotalNumInputChannels(), getTotalNumOutputChannels());
-    if (isNonRealtime()) gate.enterPatiently();
+    if (isNonRealtime())
+        gate.enterPatiently();
     else if (!gate.tryEnter()) {
         keepMidi(midi, true);
         return passThrough(block);
@@ -103,7 +105,8 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     // A pause means that the song went on without us. A bounce has no clock to judge by.
     const double longestPause = 100.0 + 2000.0 * std::max(max_block_size, block.samples) / sample_rate;
     const bool hasPaused = !isNonRealtime() && elapsed > longestPause;
-    const bool mustResync = std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.SYNC_CHANGED, false);
+    const bool mustResync =
+        std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.SYNC_CHANGED, false);
 
     if (!missedMidi.isEmpty()) keepMidi(hostMidi, false);
     const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
@@ -117,7 +120,8 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
     Update_Knobs_in_SG_CHAIN();
     for (int done = 0; done < block.samples; done += maxSliceSamples)
-        processSlice(advanced(start, done, sample_rate), block, midi, done, std::min(maxSliceSamples, block.samples - done));
+        processSlice(advanced(start, done, sample_rate), block, midi, done,
+                     std::min(maxSliceSamples, block.samples - done));
     transport.endBlock(block.samples);
     missedMidi.clear();
     return true;
@@ -133,7 +137,8 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
         if (callsPresets && channel == 2) {
             for (int slot = 0; slot < maxMidiPresets; ++slot) {
                 const auto i = static_cast<std::size_t>(slot);
-                const bool isCalled = (isNoteOn && midiPresetCalls.notes[i] == number) || (kind == 0xc0 && midiPresetCalls.programs[i] == number);
+                const bool isCalled = (isNoteOn && midiPresetCalls.notes[i] == number) ||
+                                      (kind == 0xc0 && midiPresetCalls.programs[i] == number);
                 if (int call = slot; isCalled && presetCalls.push(call)) {
                     openPresetCalls.fetch_add(1, std::memory_order_relaxed);
                     service.wake();
@@ -146,8 +151,8 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
     }
 }
 
-void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start,
-                                      int samples) noexcept {
+void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi,
+                                      int start, int samples) noexcept {
     std::array<float, maxSliceSamples> left, right, dryLeft, dryRight;
     std::copy_n(block.left + start, samples, left.data());
     std::copy_n((block.right != nullptr ? block.right : block.left) + start, samples, right.data());
@@ -172,8 +177,10 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     // The first half second after the plug-in was made melts from the input into its sound.
     for (int i = 0; i < samples && start_fade < 1.0f; ++i) {
         const float wet = start_fade * start_fade * start_fade * start_fade, dry = 1.0f - start_fade;
-        left[static_cast<std::size_t>(i)] = dry * dryLeft[static_cast<std::size_t>(i)] + wet * left[static_cast<std::size_t>(i)];
-        right[static_cast<std::size_t>(i)] = dry * dryRight[static_cast<std::size_t>(i)] + wet * right[static_cast<std::size_t>(i)];
+        left[static_cast<std::size_t>(i)] =
+            dry * dryLeft[static_cast<std::size_t>(i)] + wet * left[static_cast<std::size_t>(i)];
+        right[static_cast<std::size_t>(i)] =
+            dry * dryRight[static_cast<std::size_t>(i)] + wet * right[static_cast<std::size_t>(i)];
         start_fade = std::min(1.0f, start_fade + static_cast<float>(2.0 / sample_rate));
     }
     reportLevels(512, output_meter_ms, left.data(), right.data(), samples, { 1, 0 });
@@ -187,23 +194,24 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
         TransportInfo standing = position;
         standing.ppq = standing.seconds = 0.0;
         standing.samples = 0;
-        std::array<int, 67> triggers {};
+        std::array<int, 67> triggers{};
         slice.info = &standing;
         slice.grid_trigger_record = triggers.data();
         slice.dry_left = slice.dry_right = nullptr;
         fx_chain.process(slice, true, note_value);
-        // What runs now shows and controls, but isn't heard: the fade below has led to the input, and will start from it.
+        // What runs now shows and controls, but isn't heard: the fade below has led
+        // to the input, and will start from it.
         std::copy_n(inputLeft, slice.n, slice.left);
         std::copy_n(inputRight, slice.n, slice.right);
         return;
     }
-    std::array<int, 67> triggers {};
+    std::array<int, 67> triggers{};
     slice.info = &position;
     slice.grid_trigger_record = triggers.data();
     fx_chain.READAHEAD = fx_chain.get_READAHEAD();
 
-    // The song starts within 5 ms and ends within 100 ms, for the effects too: a hard edge would come out of every delay
-    // line again. A chain that changes nothing stays a wire meanwhile.
+    // The song starts within 5 ms and ends within 100 ms, for the effects too: a hard edge would come out of every
+    // delay line again. A chain that changes nothing stays a wire meanwhile.
     const float start = transport_fade, step = static_cast<float>((position.isPlaying ? 200.0 : -10.0) / sample_rate);
     const auto fadeAt = [=](int sample) { return std::clamp(start + static_cast<float>(sample) * step, 0.0f, 1.0f); };
     transport_fade = fadeAt(slice.n);
@@ -249,9 +257,10 @@ void KELOAudioProcessor::noticeEditor() noexcept {
     if (!isOpen) return;
     if (std::exchange(post_541_pending, false)) {
         constexpr int presetState = 541;
-        COMMAND_POST state {
+        COMMAND_POST state{
             .code = presetState,
-            .values = { static_cast<float>(fx_chain.METER_LAYOUT), static_cast<float>(fx_chain.PresetLockMode + 1), midi_learn_mode ? 1.0f : 0.0f },
+            .values = { static_cast<float>(fx_chain.METER_LAYOUT), static_cast<float>(fx_chain.PresetLockMode + 1),
+                        midi_learn_mode ? 1.0f : 0.0f },
             .ints = { fx_chain.PRESET_EDITED, fx_chain.HELP_OPEN, fx_chain.SETTINGS_OPEN, fx_chain.PRESET_FAVOURITE },
         };
         state.text.setShort(fx_chain.PRESET_NAME);
@@ -262,7 +271,9 @@ void KELOAudioProcessor::noticeEditor() noexcept {
 
 void KELOAudioProcessor::reportMidiMap() noexcept {
     constexpr int midiMap = 561;
-    post({ .code = midiMap, .ints = { midi_learn_mode, fx_chain.KEEP_MIDI_LEARN, fx_chain.LEARN_PANEL_VALUE != 0 && fx_chain.LEARN_PANEL_FLAG } });
+    post({ .code = midiMap,
+           .ints = { midi_learn_mode, fx_chain.KEEP_MIDI_LEARN,
+                     fx_chain.LEARN_PANEL_VALUE != 0 && fx_chain.LEARN_PANEL_FLAG } });
 }
 
 void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept {
@@ -277,13 +288,17 @@ void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without
     }
     push(engine_posts_out, ring_engine_to_gui, engine_posts_done);
 
-    // Records of the pool go home here, unless they carry memory; everything else is freed where that may take its time.
+    // Records of the pool go home here, unless they carry memory; everything else
+    // is freed where that may take its time.
     bool hasWork = false;
     auto kept = engine_posts_done.begin();
     for (CommandRecord& record : engine_posts_done) {
-        if (record.get_deleter().pool != nullptr && !record->ownsMemory()) record.reset();
-        else if (commandsForService.push(record)) hasWork = true;
-        else *kept++ = std::move(record);
+        if (record.get_deleter().pool != nullptr && !record->ownsMemory())
+            record.reset();
+        else if (commandsForService.push(record))
+            hasWork = true;
+        else
+            *kept++ = std::move(record);
     }
     engine_posts_done.erase(kept, engine_posts_done.end());
     if (hasWork) service.wake();

@@ -17,7 +17,8 @@ void ServiceThread::wake() noexcept {
 
 void ServiceThread::run() {
     for (;;) {
-        // Read before the work: what was asked for during the last round, a preset to save perhaps, gets a round of its own.
+        // Read before the work: what was asked for during the last round, a preset to
+        // save perhaps, gets a round of its own.
         const bool isLastRound = isClosing.load(std::memory_order_acquire);
         const std::uint32_t served = calls.load(std::memory_order_acquire);
         serve();

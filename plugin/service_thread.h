@@ -20,8 +20,8 @@ private:
     void run();
 
     std::function<void()> serve;
-    std::atomic<std::uint32_t> calls { 0 };
-    std::atomic<bool> isClosing { false };
+    std::atomic<std::uint32_t> calls{ 0 };
+    std::atomic<bool> isClosing{ false };
     std::thread thread;  // last: it uses the others
 };
 

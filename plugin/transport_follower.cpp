@@ -26,8 +26,9 @@ TransportInfo advanced(TransportInfo position, int samples, double sampleRate) n
     return position;
 }
 
-TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset) noexcept {
-    const TransportInfo reported = host.value_or(TransportInfo {});
+TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost,
+                                            float offset) noexcept {
+    const TransportInfo reported = host.value_or(TransportInfo{});
     const bool movedBack = host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds);
     jumped = reported.bpm != lastReported.bpm || movedBack || (reported.isPlaying && !lastReported.isPlaying);
     lastReported = reported;
@@ -47,7 +48,8 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     jumped |= step != lastStep;
     lastStep = step;
     TransportInfo shifted = position;
-    // An earlier position is written as a later one of the same bar: positions below zero would upset whoever counts bars.
+    // An earlier position is written as a later one of the same bar: positions below
+    // zero would upset whoever counts bars.
     if (step < noOffset) shift(shifted, (noOffset - step) * 0.25, sampleRate);
     if (step > noOffset) shift(shifted, 4.0 * shifted.numerator - (step - noOffset) * 0.25, sampleRate);
     return shifted;

@@ -1,4 +1,5 @@
-// Editor and engine never touch each other's objects: every edit, answer and display value travels as one command record.
+// Editor and engine never touch each other's objects: every edit, answer and
+// display value travels as one command record.
 #pragma once
 
 #include "engine/shapes/sg.h"
@@ -12,8 +13,8 @@
 
 namespace tovex {
 
-/// An object that a record owns, together with the way to free it. So a record that is dropped on the way leaks nothing,
-/// whatever it carries.
+/// An object that a record owns, together with the way to free it. So a record that is dropped on the way leaks
+/// nothing, whatever it carries.
 class CommandPayload {
 public:
     CommandPayload() = default;
@@ -27,29 +28,38 @@ public:
         std::swap(release, other.release);
         return *this;
     }
-    ~CommandPayload() { if (object != nullptr) release(object); }
+    ~CommandPayload() {
+        if (object != nullptr) release(object);
+    }
 
     explicit operator bool() const noexcept { return object != nullptr; }
     /// The object if it is of this type, else null: a command with the wrong payload is ignored, not misread.
     template <typename Object>
-    Object* get() const noexcept { return release == &destroy<Object> ? static_cast<Object*>(object) : nullptr; }
+    Object* get() const noexcept {
+        return release == &destroy<Object> ? static_cast<Object*>(object) : nullptr;
+    }
     template <typename Object>
     std::unique_ptr<Object> take() noexcept {
         std::unique_ptr<Object> owned(get<Object>());
-        if (owned != nullptr) { object = nullptr; release = nullptr; }
+        if (owned != nullptr) {
+            object = nullptr;
+            release = nullptr;
+        }
         return owned;
     }
 
 private:
     template <typename Object>
-    static void destroy(void* pointer) { delete static_cast<Object*>(pointer); }
+    static void destroy(void* pointer) {
+        delete static_cast<Object*>(pointer);
+    }
 
     void* object = nullptr;
     void (*release)(void*) = nullptr;
 };
 
-/// The text of a record. Up to 127 bytes stand in the record itself, so that the audio thread can send them; the editor's
-/// side may attach a text of any length (a path).
+/// The text of a record. Up to 127 bytes stand in the record itself, so that the audio thread can send them; the
+/// editor's side may attach a text of any length (a path).
 class CommandText {
 public:
     CommandText() = default;
@@ -62,7 +72,8 @@ public:
     }
     void setShort(std::string_view text) noexcept {  // [any] cut to 127 bytes, never inside a character
         std::size_t length = std::min(text.size(), sizeof inlineText - 1);
-        while (length < text.size() && length > 0 && (static_cast<unsigned char>(text[length]) & 0xC0u) == 0x80u) --length;
+        while (length < text.size() && length > 0 && (static_cast<unsigned char>(text[length]) & 0xC0u) == 0x80u)
+            --length;
         std::memcpy(inlineText, text.data(), length);
         inlineText[length] = 0;
         longText.reset();
@@ -80,30 +91,34 @@ struct COMMAND_POST {
     int code = 0;
     bool from_editor = false;
     bool pending = true;  // cleared by whoever has handled the record
-    SG_ID target { -1, -1, -1, -1 };
+    SG_ID target{ -1, -1, -1, -1 };
     float values[4] = {};
     int ints[4] = {};
-    bool wantsCurve = false, wantsTrail = false;  // the editor's side attaches the copies, see Engine_FX_Chain::attach_copies
-    CommandPayload payload {}, extra {};
-    CommandText text {};
+    bool wantsCurve = false,
+         wantsTrail = false;  // the editor's side attaches the copies, see Engine_FX_Chain::attach_copies
+    CommandPayload payload{}, extra{};
+    CommandText text{};
 
     bool ownsMemory() const noexcept { return payload || extra || text.ownsMemory(); }
 };
 
 inline constexpr int firstCommandCode = 502, lastCommandCode = 1089;
-inline bool isCommandCode(int code) noexcept { return code >= firstCommandCode && code <= lastCommandCode; }
+inline bool isCommandCode(int code) noexcept {
+    return code >= firstCommandCode && code <= lastCommandCode;
+}
 
 class CommandPool;
 
-/// Frees a record: back to the pool it came from, or from the heap. What the record carries is freed by the thread that lets
-/// go of it, so the audio thread sends records with a payload on instead.
+/// Frees a record: back to the pool it came from, or from the heap. What the record carries is freed by the thread that
+/// lets go of it, so the audio thread sends records with a payload on instead.
 struct CommandReturn {
     CommandPool* pool = nullptr;
     void operator()(COMMAND_POST* record) const noexcept;
 };
 using CommandRecord = std::unique_ptr<COMMAND_POST, CommandReturn>;
 
-/// Where the engine's records come from: the audio thread neither makes nor frees one. The pool must outlive its records.
+/// Where the engine's records come from: the audio thread neither makes nor frees
+/// one. The pool must outlive its records.
 class CommandPool {
 public:
     explicit CommandPool(int recordCount);
@@ -119,8 +134,8 @@ private:
 
     int count;
     std::unique_ptr<Slot[]> slots;
-    Slot* waiting = nullptr;                    // the engine's own list
-    std::atomic<Slot*> returned { nullptr };    // what has come home since `waiting` was last refilled
+    Slot* waiting = nullptr;                 // the engine's own list
+    std::atomic<Slot*> returned{ nullptr };  // what has come home since `waiting` was last refilled
 };
 
 /// Base of everything that sends commands. The records wait here until the command channel collects them.

@@ -27,8 +27,8 @@ struct KELO_HOST_PARAM {
     void setFromEngine(float newPosition) noexcept;  // [audio] the host is told later, by tellHost
     void tellHost();                                 // [outside] nothing when it knows already
     bool isOwnMove(float movedTo) const noexcept;    // [audio]
-    /// Hosts send back what they are told, a few blocks later. Where the engine has moved on meanwhile, the control stays:
-    /// a melody on the keyboard would fall back to an earlier note. [audio] once a block
+    /// Hosts send back what they are told, a few blocks later. Where the engine has moved on meanwhile, the control
+    /// stays: a melody on the keyboard would fall back to an earlier note. [audio] once a block
     void ignoreEcho() noexcept;
 
     bool HP_IS_CHOICE = false;

@@ -55,7 +55,7 @@ bool writeWhole(const fs::path& path, const void* data, std::size_t bytes) {
 
 /// A name that no other instance, process or thread uses at the same time.
 fs::path siblingOf(const fs::path& target) {
-    static std::atomic<unsigned> counter { 0 };
+    static std::atomic<unsigned> counter{ 0 };
     const auto unique = juce::String(juce::Time::getHighResolutionTicks()) + "-" + juce::String(counter++);
     auto name = target.filename();
     name += ("." + unique + ".new").toStdString();
@@ -83,8 +83,10 @@ bool replaceFile(const juce::File& file, const void* data, std::size_t bytes) {
     }
     const auto sibling = siblingOf(target);
     const bool isReplaced = writeWhole(sibling, data, bytes) && (fs::rename(sibling, target, error), !error);
-    if (isReplaced) syncFolder(target.parent_path());
-    else fs::remove(sibling, error);
+    if (isReplaced)
+        syncFolder(target.parent_path());
+    else
+        fs::remove(sibling, error);
     return isReplaced;
 }
 

@@ -3,13 +3,17 @@
 
 #include <cstddef>
 
-namespace juce { class File; class MemoryBlock; class String; }
+namespace juce {
+class File;
+class MemoryBlock;
+class String;
+}  // namespace juce
 
 namespace tovex {
 
-/// Writes a sibling, makes sure that all of it has reached the disk, and renames it over `target`. Until the rename the old
-/// file stands untouched; a full disk, a read-only folder or a crash leaves it as it was. False when the new content did not
-/// land. Creates no folder. [not the audio thread]
+/// Writes a sibling, makes sure that all of it has reached the disk, and renames it over `target`. Until the rename the
+/// old file stands untouched; a full disk, a read-only folder or a crash leaves it as it was. False when the new
+/// content did not land. Creates no folder. [not the audio thread]
 [[nodiscard]] bool replaceFile(const juce::File& target, const void* data, std::size_t bytes);
 [[nodiscard]] bool replaceFile(const juce::File& target, const juce::MemoryBlock& data);
 [[nodiscard]] bool replaceFile(const juce::File& target, const juce::String& utf8Text);

@@ -1,5 +1,5 @@
-// The few numeric rules that must be the same everywhere: which step a control stands on, what a damaged number becomes,
-// and how a thread is told to treat denormals.
+// The few numeric rules that must be the same everywhere: which step a control stands on, what a damaged number
+// becomes, and how a thread is told to treat denormals.
 #pragma once
 
 #include <algorithm>
@@ -23,7 +23,8 @@ inline int quantize_01(float x, int steps) noexcept {
     return std::min(static_cast<int>((x + 0.5f / last) * last), steps - 1);
 }
 
-/// Where a control stands on one of its steps: the inverse of quantize_01. The only step of one is the end of the travel.
+/// Where a control stands on one of its steps: the inverse of quantize_01. The only
+/// step of one is the end of the travel.
 inline float positionOfStep(int step, int steps) noexcept {
     return step >= steps - 1 ? 1.0f : static_cast<float>(step) * (1.0f / static_cast<float>(steps - 1));
 }
@@ -40,21 +41,26 @@ inline Real clamp01(Real value) noexcept {
     return value > Real(0) ? std::min(value, Real(1)) : Real(0);
 }
 
-/// True when every sample is finite. Only NaN and infinities have an exponent of all ones, which one more carries into the
-/// sign bit: integer steps, so the compiler tests several samples at a time.
+/// True when every sample is finite. Only NaN and infinities have an exponent of all ones, which one more carries into
+/// the sign bit: integer steps, so the compiler tests several samples at a time.
 inline bool allFinite(const float* samples, int count) noexcept {
     std::uint32_t carried = 0;
     for (int i = 0; i < count; ++i) carried |= (std::bit_cast<std::uint32_t>(samples[i]) & 0x7f800000u) + 0x00800000u;
     return carried >> 31 == 0;
 }
 
-/// Flushes denormals to zero while it lives. Each thread that processes audio holds one: a decaying filter would otherwise
-/// run up to a hundred times slower in silence.
+/// Flushes denormals to zero while it lives. Each thread that processes audio holds one: a decaying filter would
+/// otherwise run up to a hundred times slower in silence.
 class FlushToZero {
 public:
 #if defined(__SSE__) || defined(_M_X64)
-    FlushToZero() noexcept : saved(_mm_getcsr()) { _mm_setcsr(saved | 0x8040u); }  // flush-to-zero, denormals-are-zero
-    ~FlushToZero() { _mm_setcsr(saved); }
+    FlushToZero() noexcept : saved(_mm_getcsr()) {
+        _mm_setcsr(saved | 0x8040u);
+    }  // flush-to-zero, denormals-are-zero
+    ~FlushToZero() {
+        _mm_setcsr(saved);
+    }
+
 private:
     unsigned saved;
 #else

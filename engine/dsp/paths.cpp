@@ -12,6 +12,7 @@ struct FolderRow {
     const char* name;
 };
 
+// clang-format off
 constexpr FolderRow rows[] = {
     { Folder::maker,        Folder::maker,        "ZARN Audio" },
     { Folder::plugin,       Folder::maker,        "ZARN Tovex" },
@@ -26,6 +27,7 @@ constexpr FolderRow rows[] = {
     { Folder::training,     Folder::plugin,       "AI Training" },
     { Folder::trainingData, Folder::training,     "TRAINING DATA" },
 };
+// clang-format on
 static_assert(std::size(rows) == static_cast<std::size_t>(Folder::trainingData) + 1);
 
 juce::File& movedParent() {
@@ -62,7 +64,7 @@ juce::File Paths::get(Folder folder, bool& existed) {
     if (!existed && file.createDirectory().wasOk() && folder == Folder::preferences) {
         // The help of a new user starts open. Only the file's presence counts.
         const auto marker = file.getChildFile("helpactive.txt");
-        (void) replaceFile(marker, marker.getFullPathName() + "\r\n");
+        (void)replaceFile(marker, marker.getFullPathName() + "\r\n");
     }
     return file;
 }
@@ -81,8 +83,11 @@ juce::File Paths::exportFolder() {
     return juce::File::getSpecialLocation(juce::File::userDesktopDirectory);
 }
 
-void Paths::moveTo(const juce::File& parent) { movedParent() = parent; }
+void Paths::moveTo(const juce::File& parent) {
+    movedParent() = parent;
+}
 
+// clang-format off
 bool _get_path_ZARN(juce::String& path) { return fillPath(path, Folder::maker); }
 bool _get_path_ZARN_CURRENT_PLUGIN(juce::String& path) { return fillPath(path, Folder::plugin); }
 bool _get_path_ZARN_CURRENT_PLUGIN_Preferences(juce::String& path) { return fillPath(path, Folder::preferences); }
@@ -95,5 +100,6 @@ bool _get_path_ZARN_SHAPES_ENV(juce::String& path) { return fillPath(path, Folde
 bool _get_path_ZARN_SHAPES_WAVLOOM(juce::String& path) { return fillPath(path, Folder::gridEditor); }
 bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN(juce::String& path) { return fillPath(path, Folder::training); }
 bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN_TRAINING_DATA(juce::String& path) { return fillPath(path, Folder::trainingData); }
+// clang-format on
 
 }  // namespace tovex

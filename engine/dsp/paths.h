@@ -6,12 +6,12 @@
 namespace tovex {
 
 enum class Folder {
-    maker,         // shared by all products: ~/.config/ZARN Audio on Linux
+    maker,  // shared by all products: ~/.config/ZARN Audio on Linux
     plugin,
-    preferences,   // one marker file a preference
+    preferences,  // one marker file a preference
     presets,
     updates,
-    shapes,        // the user's library of curves, and the clipboard
+    shapes,  // the user's library of curves, and the clipboard
     shapesLfo,
     shapesSeq,
     shapesEnv,
@@ -30,7 +30,8 @@ public:
     /// Where recordings go: the folder of the user's choice while it exists, else the desktop.
     static juce::File exportFolder();
 
-    /// Moves everything below `parent` in place of the user's application data. For tests; call it before any instance lives.
+    /// Moves everything below `parent` in place of the user's application data. For
+    /// tests; call it before any instance lives.
     static void moveTo(const juce::File& parent);
 };
 

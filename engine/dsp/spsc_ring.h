@@ -35,9 +35,9 @@ public:
     }
 
 private:
-    alignas(64) std::atomic<std::uint64_t> writeCount { 0 };
-    alignas(64) std::atomic<std::uint64_t> readCount { 0 };
-    alignas(64) std::array<Item, capacity> slots {};
+    alignas(64) std::atomic<std::uint64_t> writeCount{ 0 };
+    alignas(64) std::atomic<std::uint64_t> readCount{ 0 };
+    alignas(64) std::array<Item, capacity> slots{};
 };
 
 }  // namespace tovex

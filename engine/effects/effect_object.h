@@ -7,7 +7,9 @@
 
 #include <vector>
 
-namespace juce { class MidiBuffer; }
+namespace juce {
+class MidiBuffer;
+}
 
 namespace tovex {
 
@@ -16,9 +18,9 @@ struct WTS_Structure;
 
 inline constexpr int maxSliceSamples = 64;
 
-/// One parameter over a slice: sample i is v[i * per_sample]. With per_sample 0 the one value stands for the whole slice,
-/// with 1 there are n + 1 values: the last one already belongs to the next slice, so that a reader can tell a curve that
-/// goes on from a control that was moved in between.
+/// One parameter over a slice: sample i is v[i * per_sample]. With per_sample 0 the one value stands for the whole
+/// slice, with 1 there are n + 1 values: the last one already belongs to the next slice, so that a reader can tell a
+/// curve that goes on from a control that was moved in between.
 struct ParamPair {
     const float* v = nullptr;
     int per_sample = 0;
@@ -56,10 +58,10 @@ struct SliceAudio {
     bool* transport_sync = nullptr;                   // Volume writes: follow the host's transport
     float* sync_offset = nullptr;                     // Volume writes: shift of the transport, 0.5 = none
     std::vector<WTS_Structure*>* trails = nullptr;
-    juce::MidiBuffer* midi = nullptr;                 // of the whole block, in and out
-    int slice_start = 0;                              // of this slice within the host's block
-    int n = 0;                                        // 1..64
-    bool compute_waveforms = true;                    // the editor's preference: effects may skip their displays
+    juce::MidiBuffer* midi = nullptr;  // of the whole block, in and out
+    int slice_start = 0;               // of this slice within the host's block
+    int n = 0;                         // 1..64
+    bool compute_waveforms = true;     // the editor's preference: effects may skip their displays
 };
 
 class EffectObject {
@@ -90,7 +92,8 @@ struct OnOffFade {
 
     bool isAudible() const noexcept { return fade_level > audibleLevel; }
     float next(bool isOn) noexcept {
-        return fade_level = isOn ? std::min(1.0f, fade_level + stepPerSample) : std::max(0.0f, fade_level - stepPerSample);
+        return fade_level =
+                   isOn ? std::min(1.0f, fade_level + stepPerSample) : std::max(0.0f, fade_level - stepPerSample);
     }
 };
 

@@ -9,7 +9,7 @@ constexpr int firstEngineCode = 1002, lastEngineCode = lastCommandCode;
 using Table = std::array<const CommandRow*, lastEngineCode - firstEngineCode + 1>;
 
 Table makeTable() {
-    Table table {};
+    Table table{};
     for (const auto family : { presetCommands(), midiCommands(), panelCommands() })
         for (const CommandRow& row : family) table[static_cast<std::size_t>(row.code - firstEngineCode)] = &row;
     return table;
@@ -20,7 +20,9 @@ const Table commands = makeTable();  // before any audio thread exists
 }  // namespace
 
 const CommandRow* findCommand(int code) noexcept {
-    return code >= firstEngineCode && code <= lastEngineCode ? commands[static_cast<std::size_t>(code - firstEngineCode)] : nullptr;
+    return code >= firstEngineCode && code <= lastEngineCode
+               ? commands[static_cast<std::size_t>(code - firstEngineCode)]
+               : nullptr;
 }
 
 }  // namespace tovex

@@ -19,11 +19,14 @@ void learnOrForget(KELOAudioProcessor& processor, COMMAND_POST& command) {
     if (!forgets && !learns) {
         chain.MIDIMAP_cancel_learn();
     } else if (static_cast<std::size_t>(position) < chain.HOST_PARAMS.size()) {
-        if (forgets) chain.MIDIMAP_forget(command.target.ID_LV, command.target.ID_SG);
-        else chain.MIDIMAP_start_learn(position, command.target.ID_LV, command.target.ID_SG);
+        if (forgets)
+            chain.MIDIMAP_forget(command.target.ID_LV, command.target.ID_SG);
+        else
+            chain.MIDIMAP_start_learn(position, command.target.ID_LV, command.target.ID_SG);
     }
 }
 
+// clang-format off
 constexpr CommandRow rows[] = {
     { 1024, CommandRow::engine, setLearnMode },
     { 1025, CommandRow::engine, learnOrForget },
@@ -33,9 +36,12 @@ constexpr CommandRow rows[] = {
     { 1029, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.LEARN_PANEL_VALUE = c.ints[0]; } },
     { 1030, CommandRow::service, [](KELOAudioProcessor& p, COMMAND_POST&) { p.update_midiauto(true); } },
 };
+// clang-format on
 
 }  // namespace
 
-std::span<const CommandRow> midiCommands() { return rows; }
+std::span<const CommandRow> midiCommands() {
+    return rows;
+}
 
 }  // namespace tovex

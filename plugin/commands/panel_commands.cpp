@@ -12,7 +12,8 @@ void setManualId(KELOAudioProcessor& processor, COMMAND_POST& command) {
     const auto position = static_cast<std::size_t>(command.ints[0]);
     if (position >= masters.size()) return;
     masters[position]->settings.SG_VPG[KELO_VPG_MANUAL] = command.ints[1];
-    if (SG* const live = processor.fx_chain.get_SG(masters[position]->settings)) live->settings.SG_VPG[KELO_VPG_MANUAL] = command.ints[1];
+    if (SG* const live = processor.fx_chain.get_SG(masters[position]->settings))
+        live->settings.SG_VPG[KELO_VPG_MANUAL] = command.ints[1];
 }
 
 /// The view hides and shows controls by what selectors say; twice, since one selector can bring another to light.
@@ -21,6 +22,7 @@ void refreshVisibility(KELOAudioProcessor& processor, COMMAND_POST&) {
     for (int i = 0; i < 2; ++i) processor.fx_chain.post({ .code = 525 });
 }
 
+// clang-format off
 constexpr CommandRow rows[] = {
     { 1005, CommandRow::service,
       [](KELOAudioProcessor& p, COMMAND_POST& c) { p.set_ZARN_Preference(c.ints[0], c.ints[1] == 1, c.text.c_str()); } },
@@ -34,9 +36,12 @@ constexpr CommandRow rows[] = {
     { 1039, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.gui_height = c.ints[0]; } },
     { 1040, CommandRow::engine, setManualId },
 };
+// clang-format on
 
 }  // namespace
 
-std::span<const CommandRow> panelCommands() { return rows; }
+std::span<const CommandRow> panelCommands() {
+    return rows;
+}
 
 }  // namespace tovex

@@ -32,11 +32,18 @@ TEST_F(Playing, SurvivesWhateverAHostDoes) {
     RenderSettings settings;
     settings.blockSizes = { 1, 64, 8192, 0, 63, 500, 65, 3 };
     settings.announcedBlockSize = 64;  // hosts send more than they said
-    settings.transport = { { 0.3, TransportMove::stop },          { 0.5, TransportMove::play },         { 0.7, TransportMove::jump, 700.0 },
-                           { 0.9, TransportMove::tempo, 0.0 },    { 1.1, TransportMove::tempo, 1e9 },   { 1.3, TransportMove::tempo, NAN },
-                           { 1.5, TransportMove::loop, 0.0, 0.01 }, { 1.8, TransportMove::jump, -8.0 }, { 2.0, TransportMove::tempo, 97.3 } };
+    settings.transport = { { 0.3, TransportMove::stop },
+                           { 0.5, TransportMove::play },
+                           { 0.7, TransportMove::jump, 700.0 },
+                           { 0.9, TransportMove::tempo, 0.0 },
+                           { 1.1, TransportMove::tempo, 1e9 },
+                           { 1.3, TransportMove::tempo, NAN },
+                           { 1.5, TransportMove::loop, 0.0, 0.01 },
+                           { 1.8, TransportMove::jump, -8.0 },
+                           { 2.0, TransportMove::tempo, 97.3 } };
     for (int i = 0; i < 18; ++i) settings.automation.push_back({ 0.1 * i, i, static_cast<float>(i % 3) * 0.5f });
-    for (int i = 0; i < 100; ++i) settings.midi.push_back({ 0.02 * i, juce::MidiMessage::controllerEvent(1 + i % 16, i, i) });
+    for (int i = 0; i < 100; ++i)
+        settings.midi.push_back({ 0.02 * i, juce::MidiMessage::controllerEvent(1 + i % 16, i, i) });
     for (const double rate : { 22050.0, 44100.0, 192000.0 }) {
         settings.sampleRate = rate;
         EXPECT_TRUE(isFinite(render(plugin, makeTestSound(TestSound::voice, 2.2, rate), settings).sound)) << rate;
@@ -46,13 +53,14 @@ TEST_F(Playing, SurvivesWhateverAHostDoes) {
     poison.setSample(1, 9000, INFINITY);
     const auto after = render(plugin, poison, {}).sound;
     EXPECT_TRUE(std::isfinite(after.getSample(0, after.getNumSamples() - 1)));
-    EXPECT_GT(after.getMagnitude(0, after.getNumSamples() - 4800, 4800), 0.01f) << "one bad sample must not silence the plug-in";
+    EXPECT_GT(after.getMagnitude(0, after.getNumSamples() - 4800, 4800), 0.01f)
+        << "one bad sample must not silence the plug-in";
 }
 
 TEST_F(Playing, ClosesWhileReportsAreOnTheirWay) {
     KELOAudioProcessor plugin;
     plugin.editor_alive = true;
-    render(plugin, steadyTone(0.3), {});                     // what the window hasn't fetched yet
+    render(plugin, steadyTone(0.3), {});                          // what the window hasn't fetched yet
     plugin.set_ZARN_Preference(Preference::waveforms, true, "");  // what no block has sent yet
 }
 
@@ -67,14 +75,18 @@ TEST_F(Playing, NeverAllocatesWhileItPlays) {
     auto& parameters = plugin.getParameters();
     for (int block = 0; block < 300; ++block) {
         for (int i = 0; i < 512; ++i)
-            for (int channel = 0; channel < 2; ++channel) buffer.setSample(channel, i, 0.3f * static_cast<float>((i * 37 + channel) % 100) / 100.0f);
+            for (int channel = 0; channel < 2; ++channel)
+                buffer.setSample(channel, i, 0.3f * static_cast<float>((i * 37 + channel) % 100) / 100.0f);
         parameters[block % parameters.size()]->setValue(static_cast<float>(block % 7) / 6.0f);
         EXPECT_EQ(allocationsIn([&] { plugin.processBlock(buffer, midi); }), 0) << "block " << block;
     }
 }
 
 TEST_F(Playing, AcceptsTheLayoutsOfItsTracks) {
-    struct Case { int in, out; bool isAccepted; };
+    struct Case {
+        int in, out;
+        bool isAccepted;
+    };
     constexpr Case cases[] = { { 1, 1, true }, { 1, 2, true }, { 2, 2, true }, { 2, 1, false }, { 0, 2, false } };
     for (const Case& c : cases) {
         KELOAudioProcessor plugin;
@@ -96,19 +108,26 @@ TEST_F(Playing, AcceptsTheLayoutsOfItsTracks) {
 TEST_F(Playing, IsTransparentWhenNothingIsTurnedUp) {
     for (const bool mixIsOff : { false, true }) {
         KELOAudioProcessor plugin;
-        if (mixIsOff) control(plugin, "Mix").setValue(0.0f);
-        else for (const char* name : { "Talk", "Pulse", "Sway", "Drive" }) control(plugin, name).setValue(0.0f);
+        if (mixIsOff)
+            control(plugin, "Mix").setValue(0.0f);
+        else
+            for (const char* name : { "Talk", "Pulse", "Sway", "Drive" }) control(plugin, name).setValue(0.0f);
         const auto input = makeTestSound(TestSound::drums, 3.0, 48000.0);
         auto rest = render(plugin, input, {}).sound;
-        for (int channel = 0; channel < 2; ++channel) rest.addFrom(channel, 0, input, channel, 0, input.getNumSamples(), -1.0f);
+        for (int channel = 0; channel < 2; ++channel)
+            rest.addFrom(channel, 0, input, channel, 0, input.getNumSamples(), -1.0f);
         EXPECT_LT(rest.getMagnitude(48000, 96000), 3e-5f) << (mixIsOff ? "Mix" : "knobs");  // -90 dB
     }
 }
 
-// "With Host": the effects sleep while the song stands. Neither the way there nor the way back may click, and in between
-// the input passes. A click has more treble than anything that these settings do to a low tone.
+// "With Host": the effects sleep while the song stands. Neither the way there nor the way back may click, and in
+// between the input passes. A click has more treble than anything that these settings do to a low tone.
 TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
-    struct Case { const char* name; std::vector<std::pair<const char*, float>> controls; float largestChange; };
+    struct Case {
+        const char* name;
+        std::vector<std::pair<const char*, float>> controls;
+        float largestChange;
+    };
     const Case cases[] = { { "place", { { "Sway", 1.0f } }, 1.0f },
                            { "melody", { { "Pitch", 1.0f }, { "Melody", 0.9f } }, 1.0f },
                            { "mix", { { "Sway", 1.0f }, { "Mix", 0.0f } }, 0.01f } };  // the untouched sound
@@ -125,7 +144,8 @@ TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
         const float* const input = tone.getReadPointer(0);
         float sharpest = 0.0f, standing = 0.0f, always = 0.0f;
         for (int i = 72000; i < 132000; ++i) {
-            sharpest = std::max(sharpest, std::abs(samples[i] - 3.0f * samples[i - 1] + 3.0f * samples[i - 2] - samples[i - 3]));
+            sharpest = std::max(sharpest,
+                                std::abs(samples[i] - 3.0f * samples[i - 1] + 3.0f * samples[i - 2] - samples[i - 3]));
             always = std::max(always, std::abs(samples[i] - input[i]));
             if (i > 102000 && i < 120000) standing = std::max(standing, std::abs(samples[i] - input[i]));
         }
@@ -138,13 +158,15 @@ TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
 TEST_F(Playing, AKeyboardPlaysTheRing) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
-    settings.midi = { { 0.01, juce::MidiMessage::noteOn(1, 72, 0.9f) }, { 0.02, juce::MidiMessage::noteOff(1, 72) },
+    settings.midi = { { 0.01, juce::MidiMessage::noteOn(1, 72, 0.9f) },
+                      { 0.02, juce::MidiMessage::noteOff(1, 72) },
                       { 0.03, juce::MidiMessage::controllerEvent(1, 20, 64) } };
     render(plugin, steadyTone(0.1), settings);
     EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
 }
 
-// Somebody saves the project while a block comes: the input passes, and what the hands played then arrives with the next one.
+// Somebody saves the project while a block comes: the input passes, and what the
+// hands played then arrives with the next one.
 TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
     KELOAudioProcessor plugin;
     plugin.prepareToPlay(48000.0, 64);
@@ -157,7 +179,10 @@ TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
     };
     auto& chain = plugin.fx_chain;
     const int talk = control(plugin, "Talk").getParameterIndex();
-    const SG_ID master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(chain.HOST_PARAMS[static_cast<std::size_t>(talk)]->HP_MASTER_INDEX)]->settings;
+    const SG_ID master = chain
+                             .MASTER_SG_CHAIN[static_cast<std::size_t>(
+                                 chain.HOST_PARAMS[static_cast<std::size_t>(talk)]->HP_MASTER_INDEX)]
+                             ->settings;
     chain.MIDIMAP_start_learn(talk, master.ID_LV, master.ID_SG);
     play(juce::MidiMessage::controllerEvent(1, 20, 0));
     {
@@ -173,13 +198,19 @@ TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
 
 TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     { const KELOAudioProcessor firstStart; }
-    ASSERT_TRUE(presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
+    ASSERT_TRUE(
+        presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
     ASSERT_TRUE(presetFolder().getChildFile("Glass Rain.txt").copyFileTo(presetFolder().getChildFile("=7 Rain.txt")));
-    struct Case { juce::MidiMessage message; bool preference; const char* name; };
+    struct Case {
+        juce::MidiMessage message;
+        bool preference;
+        const char* name;
+    };
     const Case cases[] = {
         { juce::MidiMessage::noteOn(2, 60, 0.5f), true, "=C3 Tunnel" },
         { juce::MidiMessage::programChange(2, 7), true, "=7 Rain" },
-        { juce::MidiMessage::noteOn(2, static_cast<juce::uint8>(60), static_cast<juce::uint8>(0)), true, "INIT" },  // a key let go
+        { juce::MidiMessage::noteOn(2, static_cast<juce::uint8>(60), static_cast<juce::uint8>(0)), true,
+          "INIT" },  // a key let go
         { juce::MidiMessage::noteOn(1, 60, 0.5f), true, "INIT" },
         { juce::MidiMessage::noteOn(2, 60, 0.5f), false, "INIT" },
     };

@@ -19,7 +19,8 @@ namespace tovex {
 class PluginTest : public testing::Test {
 protected:
     void SetUp() override {
-        home = juce::File::getSpecialLocation(juce::File::tempDirectory).getChildFile("tovex " + juce::Uuid().toString());
+        home =
+            juce::File::getSpecialLocation(juce::File::tempDirectory).getChildFile("tovex " + juce::Uuid().toString());
         ASSERT_TRUE(home.createDirectory().wasOk());
         Paths::moveTo(home);
     }
@@ -44,7 +45,7 @@ protected:
     }
     /// As the window would send it.
     static void choosePreset(KELOAudioProcessor& plugin, const juce::File& file) {
-        CommandRecord request(new COMMAND_POST, CommandReturn {});
+        CommandRecord request(new COMMAND_POST, CommandReturn{});
         request->code = 1010;
         request->text = CommandText(file.getFullPathName().toRawUTF8());
         ASSERT_TRUE(plugin.ring_gui_to_engine.push(request));
@@ -54,14 +55,17 @@ protected:
         plugin.editor_alive = true;
         render(plugin, steadyTone(0.01), {});
         std::multimap<int, std::string> reports;
-        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) reports.emplace(report->code, report->text.c_str());
+        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);)
+            reports.emplace(report->code, report->text.c_str());
         return reports;
     }
     static juce::AudioBuffer<float> steadyTone(double seconds, double rate = 48000.0, float level = 0.25f) {
         juce::AudioBuffer<float> tone(2, static_cast<int>(seconds * rate));
         for (int i = 0; i < tone.getNumSamples(); ++i)
             for (int channel = 0; channel < 2; ++channel)
-                tone.setSample(channel, i, level * static_cast<float>(std::sin(2.0 * juce::MathConstants<double>::pi * 220.0 * i / rate)));
+                tone.setSample(
+                    channel, i,
+                    level * static_cast<float>(std::sin(2.0 * juce::MathConstants<double>::pi * 220.0 * i / rate)));
         return tone;
     }
 

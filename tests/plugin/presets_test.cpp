@@ -122,7 +122,11 @@ TEST_F(Presets, LockedControlsStayWhereTheyAre) {
 
 TEST_F(Presets, ASaveReportsWhatHappened) {
     KELOAudioProcessor plugin;
-    struct Case { const char* path; bool isInPack, isQuiet; std::multimap<int, std::string> reports; };
+    struct Case {
+        const char* path;
+        bool isInPack, isQuiet;
+        std::multimap<int, std::string> reports;
+    };
     const auto at = [&](const char* path) { return presetFolder().getChildFile(path); };
     const auto full = [&](const char* path) { return at(path).getFullPathName().toStdString(); };
     const Case cases[] = {
@@ -135,7 +139,9 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
     for (const Case& c : cases) {
         plugin.savePreset({ .file = at(c.path), .isInPack = c.isInPack, .isQuiet = c.isQuiet });
         auto reports = reportsOf(plugin);
-        std::erase_if(reports, [](const auto& report) { return report.first != 509 && report.first != 510 && report.first != 538; });
+        std::erase_if(reports, [](const auto& report) {
+            return report.first != 509 && report.first != 510 && report.first != 538;
+        });
         EXPECT_EQ(reports, c.reports) << c.path;
         EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(538));
     }

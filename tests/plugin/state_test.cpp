@@ -16,7 +16,8 @@ using State = PluginTest;
 TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     KELOAudioProcessor first, second;
     std::minstd_rand random(3);
-    for (auto* const parameter : first.getParameters()) parameter->setValue(std::uniform_real_distribution<float>(0.0f, 1.0f)(random));
+    for (auto* const parameter : first.getParameters())
+        parameter->setValue(std::uniform_real_distribution<float>(0.0f, 1.0f)(random));
     first.fx_chain.PRESET_EDITED = true;
     std::strcpy(first.fx_chain.PRESET_NAME, "My Sound");
 
@@ -46,15 +47,18 @@ TEST_F(State, IsUnmovedByGarbage) {
     std::minstd_rand random(1);
     for (int round = 0; round < 60; ++round) {
         auto damaged = good;
-        if (round % 2 == 0) damaged.setSize(random() % good.getSize());
-        else for (int i = 0; i < 20; ++i) damaged[8 + random() % (damaged.getSize() - 8)] = static_cast<char>(random());
+        if (round % 2 == 0)
+            damaged.setSize(random() % good.getSize());
+        else
+            for (int i = 0; i < 20; ++i) damaged[8 + random() % (damaged.getSize() - 8)] = static_cast<char>(random());
         restore(plugin, damaged);
         EXPECT_TRUE(isFinite(render(plugin, steadyTone(0.02), {}).sound));
     }
     restore(plugin, good);
     EXPECT_NEAR(control(plugin, "Drive").getValue(), 0.7f, 0.0001f);
 
-    restoreText(R"(<PRESET><Preset_Data SHO="1"><PR1 PA="nan" HS="1" PJ="-5"/><PR6 PA="99999999" HS="1"/></Preset_Data></PRESET>)");
+    restoreText(
+        R"(<PRESET><Preset_Data SHO="1"><PR1 PA="nan" HS="1" PJ="-5"/><PR6 PA="99999999" HS="1"/></Preset_Data></PRESET>)");
     EXPECT_EQ(control(plugin, "Pulse").getValue(), 0.0f);
     EXPECT_EQ(control(plugin, "Drive").getValue(), 1.0f);
 }
@@ -94,15 +98,19 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
 TEST_F(State, ChangesHandsWhileItPlays) {
     auto owned = std::make_unique<KELOAudioProcessor>();
     KELOAudioProcessor& plugin = *owned;
-    ASSERT_TRUE(presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
+    ASSERT_TRUE(
+        presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
     plugin.ACTIVATOR_STORE_ALL_TEXTS();
     plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
     plugin.editor_alive = true;
     const auto state = stateOf(plugin);
-    const auto preset = presetFolder().getChildFile("Glass Rain.txt").getFullPathName(), copy = presetFolder().getChildFile("Copy.txt").getFullPathName();
+    const auto preset = presetFolder().getChildFile("Glass Rain.txt").getFullPathName(),
+               copy = presetFolder().getChildFile("Copy.txt").getFullPathName();
 
-    std::atomic<bool> isPlaying { true };
-    std::thread saver([&] { while (isPlaying) EXPECT_GT(stateOf(plugin).getSize(), 1000u); });
+    std::atomic<bool> isPlaying{ true };
+    std::thread saver([&] {
+        while (isPlaying) EXPECT_GT(stateOf(plugin).getSize(), 1000u);
+    });
     std::thread restorer([&] {
         while (isPlaying) {
             restore(plugin, state);
@@ -111,17 +119,19 @@ TEST_F(State, ChangesHandsWhileItPlays) {
     });
     std::thread editor([&] {
         const auto send = [&](int code, const juce::String& text, int value) {
-            CommandRecord command(new COMMAND_POST, CommandReturn {});
+            CommandRecord command(new COMMAND_POST, CommandReturn{});
             command->code = code;
             command->ints[0] = value;
             command->text = CommandText(text.toRawUTF8());
-            (void) plugin.ring_gui_to_engine.push(command);
+            (void)plugin.ring_gui_to_engine.push(command);
         };
         for (int round = 0; isPlaying; ++round) {
             if (round % 20 == 0) send(1010, preset, 0);
             if (round % 20 == 10) send(1011, copy, 0);
-            for (const int code : { 1005, 1009, 1024, 1025, 1026, 1030, 1031, 1035, 1037, 1038, 1040, 1999 }) send(code, "Name", round % 3 - 1);
-            for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {}
+            for (const int code : { 1005, 1009, 1024, 1025, 1026, 1030, 1031, 1035, 1037, 1038, 1040, 1999 })
+                send(code, "Name", round % 3 - 1);
+            for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
+            }
             juce::Thread::sleep(5);
         }
     });
@@ -134,8 +144,8 @@ TEST_F(State, ChangesHandsWhileItPlays) {
     isPlaying = false;
     for (auto* const thread : { &saver, &restorer, &editor }) thread->join();
     EXPECT_TRUE(isFinite(sound));
-    // No step is larger than those of the tone itself with its gate: 220 Hz at a quarter moves 0.0072 a sample, an opening gate
-    // and a vowel filter at most ten times as much. A cut would move up to 0.5.
+    // No step is larger than those of the tone itself with its gate: 220 Hz at a quarter moves 0.0072 a sample, an
+    // opening gate and a vowel filter at most ten times as much. A cut would move up to 0.5.
     EXPECT_LT(largestStep(sound, 1), 0.08f);
     owned.reset();  // finishes what it has been asked for
     EXPECT_TRUE(juce::File(copy).existsAsFile());

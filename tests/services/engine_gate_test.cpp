@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 TEST(EngineGate, LetsOneThreadInAtATime) {
     EngineGate gate;
     std::int64_t value = 0, counted = 0;
-    std::atomic<bool> isRunning { true };
+    std::atomic<bool> isRunning{ true };
     std::thread audio([&] {
         while (isRunning) {
             std::this_thread::sleep_for(300us);
@@ -44,11 +44,14 @@ TEST(EngineGate, LetsOneThreadInAtATime) {
 
 TEST(EngineGate, IsPassedWhileTheHostStandsStillAndWhileItRendersWithoutAGap) {
     EngineGate gate;
-    { const EngineGate::Visit visit(gate); EXPECT_FALSE(gate.tryEnter()); }
+    {
+        const EngineGate::Visit visit(gate);
+        EXPECT_FALSE(gate.tryEnter());
+    }
     EXPECT_TRUE(gate.tryEnter());
     gate.leave(1ms);
 
-    std::atomic<bool> isRunning { true };
+    std::atomic<bool> isRunning{ true };
     std::thread offline([&] {
         while (isRunning) {
             gate.enterPatiently();

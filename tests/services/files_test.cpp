@@ -13,8 +13,8 @@ namespace {
 class Files : public testing::Test {
 protected:
     void SetUp() override {
-        folder = juce::File::getSpecialLocation(juce::File::tempDirectory)
-                     .getNonexistentChildFile("tovex files", {}, false);
+        folder =
+            juce::File::getSpecialLocation(juce::File::tempDirectory).getNonexistentChildFile("tovex files", {}, false);
         ASSERT_TRUE(folder.createDirectory().wasOk());
         Paths::moveTo(folder);
     }
@@ -40,10 +40,10 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
     ASSERT_TRUE(replaceFile(target, juce::String("old")));
 
     // A limit on the file size stops the write half way, as a full disk does.
-    rlimit before {};
+    rlimit before{};
     getrlimit(RLIMIT_FSIZE, &before);
     const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit small { 1000, before.rlim_max };
+    const rlimit small{ 1000, before.rlim_max };
     setrlimit(RLIMIT_FSIZE, &small);
     const bool isReplaced = replaceFile(target, juce::String::repeatedString("new", 5000));
     setrlimit(RLIMIT_FSIZE, &before);

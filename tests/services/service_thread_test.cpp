@@ -9,7 +9,7 @@ namespace {
 
 TEST(ServiceThread, FinishesWhatItWasAskedForBeforeItCloses) {
     using namespace std::chrono_literals;
-    std::atomic<int> asked { 0 }, done { 0 };
+    std::atomic<int> asked{ 0 }, done{ 0 };
     {
         ServiceThread service([&] {
             const int order = asked;

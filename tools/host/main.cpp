@@ -12,7 +12,8 @@
 namespace tovex {
 namespace {
 
-constexpr const char* usage = R"(usage: tovex_host PLUGIN [options]      PLUGIN: a .vst3 folder, or the library of a VST2
+constexpr const char* usage =
+    R"(usage: tovex_host PLUGIN [options]      PLUGIN: a .vst3 folder, or the library of a VST2
   --list                     names and values of all parameters
   --in FILE | --sound NAME   what to play: a sound file, or drums, pad, voice, song (the default: drums over a pad)
   --out FILE                 write what comes out as WAV
@@ -37,14 +38,19 @@ struct Options {
     std::vector<std::pair<juce::String, ParameterMove>> namedMoves;
     bool isListing = false, opensWindow = false;
 
-    bool wantsSound() const { return output != juce::File() || (!isListing && !opensWindow && picture == juce::File()); }
+    bool wantsSound() const {
+        return output != juce::File() || (!isListing && !opensWindow && picture == juce::File());
+    }
 };
 
-juce::File fileAt(const juce::String& path) { return juce::File::getCurrentWorkingDirectory().getChildFile(path); }
+juce::File fileAt(const juce::String& path) {
+    return juce::File::getCurrentWorkingDirectory().getChildFile(path);
+}
 
 /// "what@second" as its two halves; without "@" the second is 0.
 std::pair<juce::String, double> atSecond(const juce::String& text) {
-    return { text.upToLastOccurrenceOf("@", false, false).isEmpty() ? text : text.upToLastOccurrenceOf("@", false, false),
+    return { text.upToLastOccurrenceOf("@", false, false).isEmpty() ? text
+                                                                    : text.upToLastOccurrenceOf("@", false, false),
              text.containsChar('@') ? text.fromLastOccurrenceOf("@", false, false).getDoubleValue() : 0.0 };
 }
 
@@ -55,6 +61,7 @@ struct OptionRow {
     Handler apply;
 };
 
+// clang-format off
 constexpr OptionRow optionRows[] = {
     { "--list", false, [](Options& o, const juce::String&) { o.isListing = true; } },
     { "--in", true, [](Options& o, const juce::String& v) { o.input = fileAt(v); } },
@@ -105,13 +112,15 @@ constexpr OptionRow optionRows[] = {
     { "--window", false, [](Options& o, const juce::String&) { o.opensWindow = true; } },
     { "--picture", true, [](Options& o, const juce::String& v) { o.picture = fileAt(v); } },
 };
+// clang-format on
 
 bool readOptions(int argc, char** argv, Options& options) {
     if (argc < 2) return false;
     options.plugin = fileAt(juce::String::fromUTF8(argv[1]));
     for (int i = 2; i < argc; ++i) {
-        const auto row = std::find_if(std::begin(optionRows), std::end(optionRows),
-                                      [&](const OptionRow& candidate) { return juce::StringRef(candidate.name) == juce::String(argv[i]); });
+        const auto row = std::find_if(std::begin(optionRows), std::end(optionRows), [&](const OptionRow& candidate) {
+            return juce::StringRef(candidate.name) == juce::String(argv[i]);
+        });
         if (row == std::end(optionRows) || (row->takesValue && i + 1 == argc)) {
             std::fprintf(stderr, "tovex_host: %s: not understood\n", argv[i]);
             return false;
@@ -140,7 +149,8 @@ juce::AudioBuffer<float> chooseSound(const Options& options) {
 
 void listParameters(const juce::AudioProcessor& plugin) {
     for (const auto* parameter : plugin.getParameters()) {
-        if (parameter->getName(64).startsWith("MIDI CC ")) continue;  // two thousand doors for controllers, made by the client
+        if (parameter->getName(64).startsWith("MIDI CC "))
+            continue;  // two thousand doors for controllers, made by the client
         std::printf("%3d  %-24s %.5f  %s\n", parameter->getParameterIndex(), parameter->getName(64).toRawUTF8(),
                     static_cast<double>(parameter->getValue()), parameter->getCurrentValueAsText().toRawUTF8());
     }
@@ -160,15 +170,17 @@ bool play(juce::AudioProcessor& plugin, Options& options) {
                      [](const auto& a, const auto& b) { return a.seconds < b.seconds; });
     const auto input = chooseSound(options);
     if (input.getNumSamples() == 0) {
-        std::fprintf(stderr, "tovex_host: %s is not a sound file that can be read\n", options.input.getFullPathName().toRawUTF8());
+        std::fprintf(stderr, "tovex_host: %s is not a sound file that can be read\n",
+                     options.input.getFullPathName().toRawUTF8());
         return false;
     }
     const double rate = options.render.sampleRate;
     const auto result = render(plugin, input, options.render);
     const auto decibels = [](float gain) { return static_cast<double>(juce::Decibels::gainToDecibels(gain, -120.0f)); };
     std::printf("Played %.1f s at %.0f Hz: peak %.1f dBFS, load %.2f %% of a core, worst block %.1f %% of its time\n",
-                input.getNumSamples() / rate, rate, decibels(result.sound.getMagnitude(0, result.sound.getNumSamples())),
-                100.0 * result.load(rate), 100.0 * result.worstLoad(rate));
+                input.getNumSamples() / rate, rate,
+                decibels(result.sound.getMagnitude(0, result.sound.getNumSamples())), 100.0 * result.load(rate),
+                100.0 * result.worstLoad(rate));
     if (options.output == juce::File()) return true;
     if (writeWav(options.output, result.sound, rate)) return true;
     std::fprintf(stderr, "tovex_host: %s could not be written\n", options.output.getFullPathName().toRawUTF8());
@@ -196,7 +208,8 @@ int run(int argc, char** argv) {
     }
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     juce::String error;
-    const auto plugin = openPluginFile(options.plugin, options.render.sampleRate, options.render.blockSizes.front(), error);
+    const auto plugin =
+        openPluginFile(options.plugin, options.render.sampleRate, options.render.blockSizes.front(), error);
     if (plugin == nullptr) {
         std::fprintf(stderr, "tovex_host: %s\n", error.toRawUTF8());
         return 1;
@@ -228,7 +241,8 @@ int run(int argc, char** argv) {
             const auto picture = photographWindow(window->getWindowHandle());
             options.picture.deleteFile();
             juce::FileOutputStream stream(options.picture);
-            hasPlayed = picture.isValid() && stream.openedOk() && juce::PNGImageFormat().writeImageToStream(picture, stream);
+            hasPlayed =
+                picture.isValid() && stream.openedOk() && juce::PNGImageFormat().writeImageToStream(picture, stream);
             messages->stopDispatchLoop();
         });
     std::thread audio;
@@ -245,7 +259,8 @@ int run(int argc, char** argv) {
         state.reset();
         plugin->getStateInformation(state);
         if (!options.saveState.replaceWithData(state.getData(), state.getSize())) {
-            std::fprintf(stderr, "tovex_host: %s could not be written\n", options.saveState.getFullPathName().toRawUTF8());
+            std::fprintf(stderr, "tovex_host: %s could not be written\n",
+                         options.saveState.getFullPathName().toRawUTF8());
             return 1;
         }
     }
@@ -255,4 +270,6 @@ int run(int argc, char** argv) {
 }  // namespace
 }  // namespace tovex
 
-int main(int argc, char** argv) { return tovex::run(argc, argv); }
+int main(int argc, char** argv) {
+    return tovex::run(argc, argv);
+}

@@ -26,12 +26,13 @@ struct Biquad {
 std::array<Biquad, 2> kWeighting(double rate) {
     const auto design = [rate](double hz, double q) { return std::pair(std::tan(std::numbers::pi * hz / rate), q); };
     const auto [k, q] = design(1681.974450955533, 0.7071752369554196);
-    const double vh = std::pow(10.0, 3.999843853973347 / 20.0), vb = std::pow(vh, 0.4996667741545416), n = 1.0 + k / q + k * k;
-    const Biquad shelf { (vh + vb * k / q + k * k) / n, 2.0 * (k * k - vh) / n, (vh - vb * k / q + k * k) / n, 2.0 * (k * k - 1.0) / n,
-                         (1.0 - k / q + k * k) / n };
+    const double vh = std::pow(10.0, 3.999843853973347 / 20.0), vb = std::pow(vh, 0.4996667741545416),
+                 n = 1.0 + k / q + k * k;
+    const Biquad shelf{ (vh + vb * k / q + k * k) / n, 2.0 * (k * k - vh) / n, (vh - vb * k / q + k * k) / n,
+                        2.0 * (k * k - 1.0) / n, (1.0 - k / q + k * k) / n };
     const auto [h, p] = design(38.13547087602444, 0.5003270373238773);
     const double m = 1.0 + h / p + h * h;
-    return { shelf, Biquad { 1.0, -2.0, 1.0, 2.0 * (h * h - 1.0) / m, (1.0 - h / p + h * h) / m } };
+    return { shelf, Biquad{ 1.0, -2.0, 1.0, 2.0 * (h * h - 1.0) / m, (1.0 - h / p + h * h) / m } };
 }
 
 constexpr int bands = 20;
@@ -52,9 +53,12 @@ std::vector<Frame> spectrogram(const float* samples, int count, double rate) {
         Frame& frame = frames.emplace_back();
         for (int band = 0; band < bands; ++band) {
             const auto edge = [](int i) { return 50.0 * std::pow(16000.0 / 50.0, static_cast<double>(i) / bands); };
-            const int low = static_cast<int>(edge(band) * size / rate), high = std::max(low + 1, static_cast<int>(edge(band + 1) * size / rate));
+            const int low = static_cast<int>(edge(band) * size / rate),
+                      high = std::max(low + 1, static_cast<int>(edge(band + 1) * size / rate));
             double power = 1e-12;
-            for (int bin = low; bin < high; ++bin) power += static_cast<double>(buffer[static_cast<std::size_t>(bin)]) * buffer[static_cast<std::size_t>(bin)];
+            for (int bin = low; bin < high; ++bin)
+                power +=
+                    static_cast<double>(buffer[static_cast<std::size_t>(bin)]) * buffer[static_cast<std::size_t>(bin)];
             frame[static_cast<std::size_t>(band)] = 10.0 * std::log10(power);
         }
     }
@@ -68,7 +72,8 @@ double loudnessOf(const juce::AudioBuffer<float>& sound, double sampleRate) {
     for (int channel = 0; channel < sound.getNumChannels(); ++channel) {
         auto filters = kWeighting(sampleRate);
         for (int i = 0; i < sound.getNumSamples(); ++i) {
-            const double weighted = filters[1].process(filters[0].process(static_cast<double>(sound.getSample(channel, i))));
+            const double weighted =
+                filters[1].process(filters[0].process(static_cast<double>(sound.getSample(channel, i))));
             power += weighted * weighted;
         }
     }
@@ -88,7 +93,8 @@ double differenceDb(const juce::AudioBuffer<float>& a, const juce::AudioBuffer<f
         const auto second = spectrogram(b.getReadPointer(channel), samples, sampleRate);
         double loudest = -200.0;
         for (const auto* const frames : { &first, &second })
-            for (const Frame& frame : *frames) loudest = std::max(loudest, *std::max_element(frame.begin(), frame.end()));
+            for (const Frame& frame : *frames)
+                loudest = std::max(loudest, *std::max_element(frame.begin(), frame.end()));
         const double floor = loudest - 60.0;
         for (std::size_t i = 0; i < first.size(); ++i)
             for (std::size_t band = 0; band < bands; ++band) {

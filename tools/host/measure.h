@@ -9,8 +9,8 @@ namespace tovex {
 double loudnessOf(const juce::AudioBuffer<float>& sound, double sampleRate);
 double peakDbOf(const juce::AudioBuffer<float>& sound);
 
-/// How differently two sounds of one length sound: the mean difference in dB over 20 bands from 50 Hz to 16 kHz and frames
-/// of 50 ms, both channels. What lies 60 dB below the louder sound's strongest band doesn't count.
+/// How differently two sounds of one length sound: the mean difference in dB over 20 bands from 50 Hz to 16 kHz and
+/// frames of 50 ms, both channels. What lies 60 dB below the louder sound's strongest band doesn't count.
 double differenceDb(const juce::AudioBuffer<float>& a, const juce::AudioBuffer<float>& b, double sampleRate);
 
 }  // namespace tovex

@@ -13,14 +13,15 @@ juce::Image photographWindow(void* nativeHandle) {
     if (display == nullptr || nativeHandle == nullptr) return {};
     const auto window = static_cast<Window>(reinterpret_cast<std::uintptr_t>(nativeHandle));
     juce::Image picture;
-    XWindowAttributes attributes {};
+    XWindowAttributes attributes{};
     if (XGetWindowAttributes(display, window, &attributes) != 0) {
         if (XImage* const seen = XGetImage(display, window, 0, 0, static_cast<unsigned>(attributes.width),
                                            static_cast<unsigned>(attributes.height), AllPlanes, ZPixmap)) {
             picture = juce::Image(juce::Image::RGB, attributes.width, attributes.height, false);
             for (int y = 0; y < attributes.height; ++y)
                 for (int x = 0; x < attributes.width; ++x)
-                    picture.setPixelAt(x, y, juce::Colour(0xff000000u | static_cast<juce::uint32>(XGetPixel(seen, x, y))));
+                    picture.setPixelAt(x, y,
+                                       juce::Colour(0xff000000u | static_cast<juce::uint32>(XGetPixel(seen, x, y))));
             XDestroyImage(seen);
         }
     }

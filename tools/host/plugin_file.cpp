@@ -8,7 +8,8 @@
 
 namespace tovex {
 
-std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize, juce::String& error) {
+std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize,
+                                                     juce::String& error) {
     if (!file.exists()) {
         error = "There is no file " + file.getFullPathName();
         return nullptr;
@@ -39,7 +40,8 @@ bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, dou
         stream.get(), sampleRate, static_cast<unsigned>(sound.getNumChannels()), 24, {}, 0));
     if (writer == nullptr) return false;
     auto* const written = stream.release();  // the writer owns it now
-    return writer->writeFromAudioSampleBuffer(sound, 0, sound.getNumSamples()) && writer->flush() && written->getStatus().wasOk();
+    return writer->writeFromAudioSampleBuffer(sound, 0, sound.getNumSamples()) && writer->flush() &&
+           written->getStatus().wasOk();
 }
 
 juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate) {
@@ -55,8 +57,8 @@ juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate) {
     juce::AudioBuffer<float> sound(2, static_cast<int>(stored.getNumSamples() / ratio));
     for (int channel = 0; channel < 2; ++channel) {
         juce::WindowedSincInterpolator interpolator;
-        interpolator.process(ratio, stored.getReadPointer(channel), sound.getWritePointer(channel), sound.getNumSamples(),
-                             stored.getNumSamples(), 0);
+        interpolator.process(ratio, stored.getReadPointer(channel), sound.getWritePointer(channel),
+                             sound.getNumSamples(), stored.getNumSamples(), 0);
     }
     return sound;
 }

@@ -8,7 +8,8 @@
 namespace tovex {
 
 /// Null, with the reason in `error`, when it can't be opened. [message thread]
-std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize, juce::String& error);
+std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize,
+                                                     juce::String& error);
 
 /// Writes the sound as a 24-bit WAV file. False when the disk didn't take it.
 bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, double sampleRate);

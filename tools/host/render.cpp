@@ -11,7 +11,7 @@ namespace {
 
 double threadCpuSeconds() {
 #if JUCE_LINUX || JUCE_MAC
-    timespec now {};
+    timespec now{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
     return static_cast<double>(now.tv_sec) + 1e-9 * static_cast<double>(now.tv_nsec);
 #else
@@ -22,32 +22,48 @@ double threadCpuSeconds() {
 class PlayHead : public juce::AudioPlayHead {
 public:
     explicit PlayHead(const RenderSettings& settings)
-        : sampleRate(settings.sampleRate), bpm(settings.bpm), numerator(settings.numerator),
-          denominator(settings.denominator), isPlaying(settings.startsPlaying) {}
+        : sampleRate(settings.sampleRate),
+          bpm(settings.bpm),
+          numerator(settings.numerator),
+          denominator(settings.denominator),
+          isPlaying(settings.startsPlaying) {}
 
     juce::Optional<PositionInfo> getPosition() const override {
         PositionInfo info;
         const double barBeats = numerator * 4.0 / denominator;
         info.setBpm(bpm);
-        info.setTimeSignature(TimeSignature { numerator, denominator });
+        info.setTimeSignature(TimeSignature{ numerator, denominator });
         info.setPpqPosition(beat);
         info.setPpqPositionOfLastBarStart(std::floor(beat / barBeats) * barBeats);
         info.setTimeInSamples(static_cast<juce::int64>(std::llround(seconds * sampleRate)));
         info.setTimeInSeconds(seconds);
         info.setIsPlaying(isPlaying);
         info.setIsLooping(loopEnd > loopStart);
-        info.setLoopPoints(LoopPoints { loopStart, loopEnd });
+        info.setLoopPoints(LoopPoints{ loopStart, loopEnd });
         return info;
     }
 
     void apply(const TransportMove& move) {
         switch (move.what) {
-            case TransportMove::play: isPlaying = true; break;
-            case TransportMove::stop: isPlaying = false; break;
-            case TransportMove::jump: moveTo(move.value); break;
-            case TransportMove::tempo: bpm = move.value; break;
-            case TransportMove::loop: loopStart = move.value; loopEnd = move.loopEnd; break;
-            case TransportMove::bypass: isBypassed = move.value > 0.0; break;
+            case TransportMove::play:
+                isPlaying = true;
+                break;
+            case TransportMove::stop:
+                isPlaying = false;
+                break;
+            case TransportMove::jump:
+                moveTo(move.value);
+                break;
+            case TransportMove::tempo:
+                bpm = move.value;
+                break;
+            case TransportMove::loop:
+                loopStart = move.value;
+                loopEnd = move.loopEnd;
+                break;
+            case TransportMove::bypass:
+                isBypassed = move.value > 0.0;
+                break;
         }
     }
 
@@ -96,7 +112,8 @@ double Rendered::worstLoad(double sampleRate) const {
     return worst;
 }
 
-Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>& input, const RenderSettings& settings) {
+Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>& input,
+                const RenderSettings& settings) {
     const int largest = *std::max_element(settings.blockSizes.begin(), settings.blockSizes.end());
     const int announced = settings.announcedBlockSize > 0 ? settings.announcedBlockSize : largest;
     const int total = input.getNumSamples();
@@ -117,29 +134,35 @@ Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>&
     const auto started = std::chrono::steady_clock::now();
     const auto& parameters = processor.getParameters();
     for (int start = 0, block = 0; start < total; ++block) {
-        const int samples = std::min(settings.blockSizes[static_cast<std::size_t>(block) % settings.blockSizes.size()], total - start);
+        const int samples =
+            std::min(settings.blockSizes[static_cast<std::size_t>(block) % settings.blockSizes.size()], total - start);
         const double now = start / settings.sampleRate, end = (start + samples) / settings.sampleRate;
 
         if (settings.beforeBlock) settings.beforeBlock(now);
-        applyDue(settings.transport, transportMove, now + 1e-9, [&](const TransportMove& move) { playHead.apply(move); });
+        applyDue(settings.transport, transportMove, now + 1e-9,
+                 [&](const TransportMove& move) { playHead.apply(move); });
         applyDue(settings.automation, parameterMove, end, [&](const ParameterMove& move) {
             if (auto* parameter = parameters[move.index]) parameter->setValue(move.value);
         });
         juce::MidiBuffer midi;
         applyDue(settings.midi, midiMove, end, [&](const MidiMove& move) {
-            midi.addEvent(move.message, std::clamp(static_cast<int>((move.seconds - now) * settings.sampleRate), 0, samples - 1));
+            midi.addEvent(move.message,
+                          std::clamp(static_cast<int>((move.seconds - now) * settings.sampleRate), 0, samples - 1));
         });
 
         juce::AudioBuffer<float> buffer(channels, samples);
         buffer.clear();
-        for (int channel = 0; channel < std::min(input.getNumChannels(), processor.getTotalNumInputChannels()); ++channel)
+        for (int channel = 0; channel < std::min(input.getNumChannels(), processor.getTotalNumInputChannels());
+             ++channel)
             buffer.copyFrom(channel, 0, input, channel, start, samples);
 
         const double before = threadCpuSeconds();
         {
             const juce::ScopedLock lock(processor.getCallbackLock());
-            if (playHead.isBypassed) processor.processBlockBypassed(buffer, midi);
-            else processor.processBlock(buffer, midi);
+            if (playHead.isBypassed)
+                processor.processBlockBypassed(buffer, midi);
+            else
+                processor.processBlock(buffer, midi);
         }
         result.blockCpuSeconds.push_back(threadCpuSeconds() - before);
         result.blockSamples.push_back(samples);
@@ -153,7 +176,8 @@ Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>&
         }
         playHead.advance(samples);
         start += samples;
-        if (settings.inRealTime) std::this_thread::sleep_until(started + std::chrono::duration<double>(start / settings.sampleRate));
+        if (settings.inRealTime)
+            std::this_thread::sleep_until(started + std::chrono::duration<double>(start / settings.sampleRate));
         if (samples == 0 && block > total + 1000) break;  // a list of empty blocks only would never end
     }
     processor.releaseResources();

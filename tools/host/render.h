@@ -11,10 +11,10 @@ namespace tovex {
 
 struct TransportMove {
     enum What { play, stop, jump, tempo, loop, bypass };
-    double seconds;           // of rendered sound
+    double seconds;  // of rendered sound
     What what;
-    double value = 0.0;       // beat to jump to, bpm, beat where the loop starts, or 1 = bypassed
-    double loopEnd = 0.0;     // beat
+    double value = 0.0;    // beat to jump to, bpm, beat where the loop starts, or 1 = bypassed
+    double loopEnd = 0.0;  // beat
 };
 
 struct ParameterMove {
@@ -30,14 +30,14 @@ struct MidiMove {
 
 struct RenderSettings {
     double sampleRate = 48000.0;
-    std::vector<int> blockSizes { 512 };  // used in turn
-    int announcedBlockSize = 0;           // 0 = the largest of them
+    std::vector<int> blockSizes{ 512 };  // used in turn
+    int announcedBlockSize = 0;          // 0 = the largest of them
     bool isOffline = true;
-    bool inRealTime = false;              // wait between the blocks as a sound device does
+    bool inRealTime = false;  // wait between the blocks as a sound device does
     double bpm = 120.0;
     int numerator = 4, denominator = 4;
     bool hasPlayHead = true, startsPlaying = true;
-    std::vector<TransportMove> transport;    // these three in order of time
+    std::vector<TransportMove> transport;  // these three in order of time
     std::vector<ParameterMove> automation;
     std::vector<MidiMove> midi;
     std::function<void(double seconds)> beforeBlock;  // for what the lists can't say

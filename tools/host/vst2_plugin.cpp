@@ -29,11 +29,11 @@ struct Vst2Plugin::Library {
     juce::DynamicLibrary file;
     vst2::AEffect* effect = nullptr;
     juce::AudioProcessor* owner = nullptr;
-    VstTimeInfo time {};
+    VstTimeInfo time{};
     double sampleRate = 48000.0;
     int blockSize = 512;
     juce::MidiBuffer midiOut;
-    std::vector<VstMidiEvent> midiIn { maxMidiEvents };
+    std::vector<VstMidiEvent> midiIn{ maxMidiEvents };
     EventList eventList;
 
     t_fstPtrInt call(int opcode, int index = 0, t_fstPtrInt value = 0, void* pointer = nullptr, float number = 0.0f) {
@@ -44,18 +44,27 @@ struct Vst2Plugin::Library {
     static t_fstPtrInt answer(vst2::AEffect* effect, int opcode, int, t_fstPtrInt, void* pointer, float) {
         auto* const self = effect != nullptr ? static_cast<Library*>(effect->user) : nullptr;
         switch (opcode) {
-            case audioMasterVersion: return 2400;
+            case audioMasterVersion:
+                return 2400;
             case audioMasterGetVendorString:
-            case audioMasterGetProductString: std::strcpy(static_cast<char*>(pointer), "Tovex host"); return 1;
-            case audioMasterCanDo: return 0;
-            default: break;
+            case audioMasterGetProductString:
+                std::strcpy(static_cast<char*>(pointer), "Tovex host");
+                return 1;
+            case audioMasterCanDo:
+                return 0;
+            default:
+                break;
         }
         if (self == nullptr) return 0;
         switch (opcode) {
-            case audioMasterGetTime: return self->owner->getPlayHead() != nullptr ? reinterpret_cast<t_fstPtrInt>(&self->time) : 0;
-            case audioMasterGetSampleRate: return static_cast<t_fstPtrInt>(self->sampleRate);
-            case audioMasterGetBlockSize: return self->blockSize;
-            case audioMasterGetCurrentProcessLevel: return self->owner->isNonRealtime() ? 4 : 2;
+            case audioMasterGetTime:
+                return self->owner->getPlayHead() != nullptr ? reinterpret_cast<t_fstPtrInt>(&self->time) : 0;
+            case audioMasterGetSampleRate:
+                return static_cast<t_fstPtrInt>(self->sampleRate);
+            case audioMasterGetBlockSize:
+                return self->blockSize;
+            case audioMasterGetCurrentProcessLevel:
+                return self->owner->isNonRealtime() ? 4 : 2;
             case audioMasterProcessEvents: {
                 const auto* const list = static_cast<const VstEvents*>(pointer);
                 for (int i = 0; i < list->numEvents; ++i)
@@ -65,13 +74,15 @@ struct Vst2Plugin::Library {
                     }
                 return 1;
             }
-            default: return 0;
+            default:
+                return 0;
         }
     }
 
     void updateTime() {
         const auto* const playHead = owner->getPlayHead();
-        const auto position = playHead != nullptr ? playHead->getPosition() : juce::Optional<juce::AudioPlayHead::PositionInfo>();
+        const auto position =
+            playHead != nullptr ? playHead->getPosition() : juce::Optional<juce::AudioPlayHead::PositionInfo>();
         if (!position) return;
         time.samplePos = static_cast<double>(position->getTimeInSamples().orFallback(0));
         time.sampleRate = sampleRate;
@@ -81,8 +92,8 @@ struct Vst2Plugin::Library {
         const auto signature = position->getTimeSignature().orFallback(juce::AudioPlayHead::TimeSignature());
         time.timeSigNumerator = signature.numerator;
         time.timeSigDenominator = signature.denominator;
-        time.flags = kVstPpqPosValid | kVstTempoValid | kVstBarsValid | kVstTimeSigValid
-                     | (position->getIsPlaying() ? kVstTransportPlaying : 0);
+        time.flags = kVstPpqPosValid | kVstTempoValid | kVstBarsValid | kVstTimeSigValid |
+                     (position->getIsPlaying() ? kVstTransportPlaying : 0);
     }
 
     void sendMidi(const juce::MidiBuffer& midi) {
@@ -172,7 +183,9 @@ void Vst2Plugin::prepareToPlay(double sampleRate, int largestBlock) {
     library->call(effMainsChanged, 0, 1);
 }
 
-void Vst2Plugin::releaseResources() { library->call(effMainsChanged, 0, 0); }
+void Vst2Plugin::releaseResources() {
+    library->call(effMainsChanged, 0, 0);
+}
 
 void Vst2Plugin::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
     library->updateTime();
