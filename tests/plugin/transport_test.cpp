@@ -1,0 +1,82 @@
+// Where the engine stands in the song, whatever the host says or doesn't say.
+
+#include "plugin/transport_follower.h"
+
+#include <gtest/gtest.h>
+
+namespace tovex {
+namespace {
+
+constexpr double rate = 48000.0;
+
+TransportInfo playingAt(double ppq, double bpm = 120.0) {
+    TransportInfo song;
+    song.bpm = bpm;
+    song.ppq = ppq;
+    song.seconds = ppq * 60.0 / bpm;
+    song.samples = static_cast<std::int64_t>(song.seconds * rate);
+    song.isPlaying = true;
+    return song;
+}
+
+TEST(TransportFollower, RunsOnWithoutAHostAndWhileTheHostStands) {
+    TransportFollower transport;
+    transport.prepare(rate);
+    EXPECT_TRUE(transport.beginBlock(std::nullopt, false, 0.5f).isPlaying);
+    transport.endBlock(24000);
+    EXPECT_NEAR(transport.beginBlock(std::nullopt, false, 0.5f).ppq, 1.0, 1e-9);
+
+    // The host plays, stops, and starts somewhere else.
+    EXPECT_EQ(transport.beginBlock(playingAt(8.0), false, 0.5f).ppq, 8.0);
+    transport.endBlock(24000);
+    TransportInfo standing = playingAt(8.5);
+    standing.isPlaying = false;
+    const TransportInfo free = transport.beginBlock(standing, false, 0.5f);
+    EXPECT_TRUE(free.isPlaying);
+    EXPECT_NEAR(free.ppq, 9.0, 1e-9) << "the shapes go on from where they were";
+    EXPECT_FALSE(transport.beginBlock(standing, true, 0.5f).isPlaying) << "With Host";
+    EXPECT_EQ(transport.beginBlock(playingAt(20.0), false, 0.5f).ppq, 20.0);
+    EXPECT_TRUE(transport.hasJumped());
+}
+
+TEST(TransportFollower, TellsJumpsFromPlaying) {
+    struct Case {
+        const char* what;
+        TransportInfo next;
+        float offset;
+        bool hasJumped;
+    };
+    const Case cases[] = {
+        { "the next block", playingAt(4.0 + 1.0 / 48.0), 0.5f, false },
+        { "a loop", playingAt(2.0), 0.5f, true },
+        { "a new tempo", playingAt(4.1, 121.0), 0.5f, true },
+        { "a new offset", playingAt(4.0 + 1.0 / 48.0), 0.6f, true },
+    };
+    for (const Case& c : cases) {
+        TransportFollower transport;
+        transport.prepare(rate);
+        transport.beginBlock(playingAt(4.0), true, 0.5f);
+        transport.endBlock(500);
+        transport.beginBlock(c.next, true, c.offset);
+        EXPECT_EQ(transport.hasJumped(), c.hasJumped) << c.what;
+    }
+}
+
+TEST(TransportFollower, ShiftsTheShapesByUpToTwoBeats) {
+    struct Case {
+        float offset;
+        double beats;
+    };
+    for (const Case& c : { Case{ 0.5f, 0.0 }, { 0.0f, 2.0 }, { 1.0f, 16.0 - 2.0 }, { 9.0f / 16.0f, 16.0 - 0.25 } }) {
+        TransportFollower transport;
+        transport.prepare(rate);
+        const TransportInfo shifted = transport.beginBlock(playingAt(4.0), true, c.offset);
+        EXPECT_NEAR(shifted.ppq, 4.0 + c.beats, 1e-9) << c.offset;
+        EXPECT_NEAR(shifted.seconds, 2.0 + c.beats / 2.0, 1e-9) << c.offset;
+        transport.endBlock(24000);  // the shift must not add up from block to block
+        EXPECT_NEAR(transport.beginBlock(playingAt(5.0), true, c.offset).ppq, 5.0 + c.beats, 1e-9) << c.offset;
+    }
+}
+
+}  // namespace
+}  // namespace tovex
