@@ -41,12 +41,24 @@ inline Real clamp01(Real value) noexcept {
     return value > Real(0) ? std::min(value, Real(1)) : Real(0);
 }
 
-/// True when every sample is finite. Only NaN and infinities have an exponent of all ones, which one more carries into
-/// the sign bit: integer steps, so the compiler tests several samples at a time.
-inline bool allFinite(const float* samples, int count) noexcept {
+/// True when every sample lies below 2^`exponent`; NaN and infinity never do. An exponent that is too large carries
+/// into the sign bit: integer steps, so the compiler tests several samples at a time.
+template <int exponent>
+inline bool allBelowPowerOf2(const float* samples, int count) noexcept {
+    constexpr std::uint32_t toTheSign = static_cast<std::uint32_t>(256 - 127 - exponent) << 23;
     std::uint32_t carried = 0;
-    for (int i = 0; i < count; ++i) carried |= (std::bit_cast<std::uint32_t>(samples[i]) & 0x7f800000u) + 0x00800000u;
+    for (int i = 0; i < count; ++i) carried |= (std::bit_cast<std::uint32_t>(samples[i]) & 0x7f800000u) + toTheSign;
     return carried >> 31 == 0;
+}
+
+inline bool allFinite(const float* samples, int count) noexcept {
+    return allBelowPowerOf2<128>(samples, count);
+}
+
+/// False for what no sound is: NaN, infinity, and anything 120 dB above full scale, such as memory that nobody has
+/// written.
+inline bool isSound(const float* samples, int count) noexcept {
+    return allBelowPowerOf2<20>(samples, count);
 }
 
 /// Flushes denormals to zero while it lives. Each thread that processes audio holds one: a decaying filter would

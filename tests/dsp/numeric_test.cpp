@@ -33,6 +33,15 @@ TEST(AllFinite, SeesOneBadSample) {
     }
 }
 
+TEST(IsSound, EndsAt120DecibelsAboveFullScale) {
+    for (float sign : { 1.0f, -1.0f }) {
+        const float loud[] = { 0.0f, sign * 1048575.0f, 1e-30f }, broken[] = { 0.0f, sign * 1048576.0f, 0.0f };
+        EXPECT_TRUE(isSound(loud, 3));
+        EXPECT_FALSE(isSound(broken, 3));
+        EXPECT_TRUE(allFinite(broken, 3));
+    }
+}
+
 TEST(NoteFrequencies, AreExactToTheLastBit) {
     constexpr std::pair<std::size_t, double> cases[] = {
         { 0, 8.175798915643707 }, { 57, 220.0 }, { 60, 261.6255653005986 }, { 69, 440.0 }, { 127, 12543.853951415984 },

@@ -48,13 +48,15 @@ TEST_F(Playing, SurvivesWhateverAHostDoes) {
         settings.sampleRate = rate;
         EXPECT_TRUE(isFinite(render(plugin, makeTestSound(TestSound::voice, 2.2, rate), settings).sound)) << rate;
     }
-    auto poison = steadyTone(0.5);
-    poison.setSample(0, 1000, NAN);
-    poison.setSample(1, 9000, INFINITY);
-    const auto after = render(plugin, poison, {}).sound;
-    EXPECT_TRUE(std::isfinite(after.getSample(0, after.getNumSamples() - 1)));
-    EXPECT_GT(after.getMagnitude(0, after.getNumSamples() - 4800, 4800), 0.01f)
-        << "one bad sample must not silence the plug-in";
+    // What broken neighbours send: one such sample must neither silence the plug-in nor ring on in it.
+    for (const float bad : { NAN, INFINITY, 1e38f }) {
+        auto poison = steadyTone(0.5);
+        poison.setSample(0, 1000, bad);
+        poison.setSample(1, 9000, bad);
+        const auto after = render(plugin, poison, {}).sound;
+        const float level = after.getMagnitude(0, after.getNumSamples() - 4800, 4800);
+        EXPECT_TRUE(level > 0.01f && level < 1.0f) << bad << " leaves " << level;
+    }
 }
 
 TEST_F(Playing, ClosesWhileReportsAreOnTheirWay) {
