@@ -10,19 +10,17 @@
 namespace kqv::dsp::spat {
 namespace {
 
-/// Weights of four neighbouring samples for each of 64 places between the second and the third.
-const std::array<Float4, 64>& interpolation() {
-    static const auto table = [] {
-        std::array<Float4, 64> weights;
-        for (int i = 0; i < 64; ++i) {
-            const float b = 1.0f - static_cast<float>(i) / 64.0f, b2 = b * b, b3 = b2 * b;
-            weights[static_cast<std::size_t>(i)] = { -0.5f * b3 + b2 - 0.5f * b, 1.5f * b3 - 2.5f * b2 + 1.0f,
-                                                     -1.5f * b3 + 2.0f * b2 + 0.5f * b, 0.5f * b3 - 0.5f * b2 };
-        }
-        return weights;
-    }();
-    return table;
-}
+/// Weights of four neighbouring samples for each of 64 places between the second and the third. Made while the plug-in
+/// loads, since the audio thread would be the first to ask.
+const std::array<Float4, 64> interpolation = [] {
+    std::array<Float4, 64> weights;
+    for (int i = 0; i < 64; ++i) {
+        const float b = 1.0f - static_cast<float>(i) / 64.0f, b2 = b * b, b3 = b2 * b;
+        weights[static_cast<std::size_t>(i)] = { -0.5f * b3 + b2 - 0.5f * b, 1.5f * b3 - 2.5f * b2 + 1.0f,
+                                                 -1.5f * b3 + 2.0f * b2 + 0.5f * b, 0.5f * b3 - 0.5f * b2 };
+    }
+    return weights;
+}();
 
 // Lengths in samples of a plate at 29761 Hz.
 constexpr double plateRate = 29761.0;
@@ -64,7 +62,7 @@ void DelayAllPass::process_block(float* dst, const float* src, int nbr_spl) noex
     float old[maxBlock + 3], delayed[maxBlock];
     ring.read_block(old, writePos - (fixedDelay >> 6) - 2, nbr_spl + 3);
     alignas(16) float weights[4];
-    interpolation()[static_cast<std::size_t>(fixedDelay & 63)].store(weights);
+    interpolation[static_cast<std::size_t>(fixedDelay & 63)].store(weights);
     for (int i = 0; i < nbr_spl; ++i)
         delayed[i] = weights[0] * old[i] + weights[1] * old[i + 1] + weights[2] * old[i + 2] + weights[3] * old[i + 3];
     write(dst, src, delayed, nbr_spl);
@@ -72,11 +70,10 @@ void DelayAllPass::process_block(float* dst, const float* src, int nbr_spl) noex
 
 void DelayAllPass::process_block_var_dly(float* dst, const float* src, const int* dly_arr, int nbr_spl) noexcept {
     float delayed[maxBlock];
-    const auto& weights = interpolation();
     const float* const samples = ring.get_buffer();
     for (int i = 0; i < nbr_spl; ++i) {
         const int first = (writePos + i - (dly_arr[i] >> 6) - 2) & ring.get_mask();
-        delayed[i] = laneSum(Float4::load(samples + first) * weights[static_cast<std::size_t>(dly_arr[i] & 63)]);
+        delayed[i] = laneSum(Float4::load(samples + first) * interpolation[static_cast<std::size_t>(dly_arr[i] & 63)]);
     }
     write(dst, src, delayed, nbr_spl);
 }
