@@ -115,12 +115,14 @@ std::string TplEnum::do_conv_nat_to_str(double nat, int max_len) const {
 
 bool TplEnum::do_conv_str_to_nat(double& nat, const std::string& txt) const {
     using namespace toolbox::txt::utf8;
-    for (int i = 0; i < choiceCount(); ++i) {
+    std::size_t longest = 0;  // "u" also stands in "eu"
+    for (std::size_t i = 0; i < choices.size(); ++i) {
         std::ptrdiff_t place = 0;
-        if (strstr_ci(txt.c_str(), choices[static_cast<std::size_t>(i)].c_str(), place) != found) continue;
-        nat = i;
-        return true;
+        if (choices[i].size() <= longest || strstr_ci(txt.c_str(), choices[i].c_str(), place) != found) continue;
+        longest = choices[i].size();
+        nat = static_cast<double>(i);
     }
+    if (longest > 0) return true;
     std::int64_t number = 0;
     if (!ConvNum::conv_str_to_int64(number, txt.c_str()) || number < 0 || number >= choiceCount()) return false;
     nat = static_cast<double>(number);

@@ -112,6 +112,7 @@ TEST(ParameterText, ShowsAndReadsEveryKindOfNumber) {
         { ratio(), as(Preset::oneToRatio, "%.1f"), 0.0625, "16.0:1" },
         { linear(0.0, 16.0), as(Preset::ratioToOne, "%.0f"), 4.0, "4:1" },
         { choice(shapes), chosenText(), 2.0, "Square" },
+        { choice("e\nu\neu\nou"), chosenText(), 2.0, "eu" },
         { pan(), plain(""), 0.004, "Mid" },
     };
     for (const Case& c : cases) {
