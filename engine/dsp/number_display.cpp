@@ -21,11 +21,6 @@ int usableLength(int maxLength) {
     return maxLength >= 1 && maxLength <= 1023 ? maxLength : 1024;
 }
 
-/// Halves go to the even neighbour.
-double nearest(double value) {
-    return std::nearbyintf(static_cast<float>(value));
-}
-
 template <class... Values>
 std::string print(const std::string& format, Values... values) {
     char text[1024];
@@ -104,6 +99,10 @@ bool readRatio(const std::string& text, double& first, double& second) {
 
 }  // namespace
 
+int nearest(double value) {
+    return static_cast<int>(std::nearbyintf(static_cast<float>(value)));
+}
+
 std::string limitText(const std::string& text, int maxLength) {
     char limited[1025];
     toolbox::txt::utf8::strncpy_0(limited, text.c_str(), static_cast<std::size_t>(usableLength(maxLength)) + 1);
@@ -155,8 +154,7 @@ std::string HelperDispNum::write(double nat, int len) const {
         case Type::integer:
             return printNumber(format, std::floor(shown + 0.5));
         case Type::note: {
-            const int note = static_cast<int>(nearest(shown)),
-                      cents = static_cast<int>(nearest((shown - note) * 100.0));
+            const int note = nearest(shown), cents = nearest((shown - note) * 100.0);
             const int octave = static_cast<int>(std::floor(note / 12.0));
             return print("%2s%d", noteNames[static_cast<std::size_t>(note - 12 * octave)], octave) +
                    (cents != 0 ? print("%+03d", cents) : "");
@@ -195,7 +193,7 @@ void HelperDispNum::find_frac(int& num, int& den, double x, int len) {
     den = 1;
     double bestError = 1.0;
     for (int candidate : candidates) {
-        const int above = static_cast<int>(nearest(candidate * x));
+        const int above = nearest(candidate * x);
         // A numerator that leaves a digit free lends it to the denominator.
         const bool fits =
             (candidate < denLimit && above < numLimit) || (above * 10 < numLimit && candidate < denLimit * 10);

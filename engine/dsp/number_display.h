@@ -56,6 +56,9 @@ private:
     bool isLog = false;  // the logarithm of the value is shown
 };
 
+/// The nearest whole number in single precision; halves go to the even neighbour.
+int nearest(double value);
+
 /// The text, cut to `maxLength` bytes without cutting a character; a length outside 1..1023 stands for 1024.
 std::string limitText(const std::string& text, int maxLength);
 

@@ -50,11 +50,6 @@ std::string bestFit(const std::string& labels, int max_len) {
     return max_len == 0 ? labels : Tools::print_name_bestfit(static_cast<std::size_t>(max_len), labels.c_str());
 }
 
-/// Halves go to the even neighbour.
-int nearest(double value) {
-    return static_cast<int>(std::nearbyintf(static_cast<float>(value)));
-}
-
 }  // namespace
 
 std::string Tools::print_name_bestfit(std::size_t max_len, const char* list) {
