@@ -43,7 +43,7 @@ void PlateLine::set_max_len(int max_len) {
     constexpr int neighbours = 3;  // an interpolated read starts two samples early and ends one late
     ring.set_sample_freq(1.0);
     ring.set_max_delay_time(max_len);
-    ring.set_margins(maxBlock - 1, neighbours);
+    ring.set_margins(maxBlock, neighbours);
     ring.update_buffer_size();
     clear_buffers();
 }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <numeric>
 #include <random>
 
 #include "engine/dsp/numeric.h"
@@ -44,6 +45,19 @@ TEST(Plate, AnswersAnImpulseAtItsPickUps) {
         EXPECT_EQ(first(out[1]) - out[1].begin(), std::lround(121 * rate / 29761)) << rate;
         EXPECT_NEAR(*first(out[0]), -0.75 * 0.1225, 1e-6) << rate;
         EXPECT_NEAR(*first(out[1]), 0.75 * 0.1225, 1e-6) << rate;
+    }
+}
+
+TEST(Plate, ADelayHoldsItsFullLength) {
+    for (int longest : { 64, 65, 66 }) {  // 64 and a block fill a ring of 128 samples exactly
+        PlainDelay delay;
+        delay.set_max_len(longest);
+        delay.set_delay(longest);
+        Samples steps(256), out(steps.size());
+        std::iota(steps.begin(), steps.end(), 1.0f);
+        for (std::size_t start = 0; start < steps.size(); start += 64)
+            delay.process_block(&out[start], &steps[start], 64);
+        EXPECT_EQ(out[192], steps[static_cast<std::size_t>(192 - longest)]) << longest;
     }
 }
 
