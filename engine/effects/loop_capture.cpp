@@ -90,7 +90,8 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
     float crossfade = state.crossfade;
     for (int side : { 0, 1 }) {
         crossfade = state.crossfade;
-        const double wanted = playing.frequencyHz / 2.0 * ratios[side] / sampleRate;
+        // Below 7 kHz the highest notes would ask for more than a whole turn, and leave the loop.
+        const double wanted = std::min(1.0, playing.frequencyHz / 2.0 * ratios[side] / sampleRate);
         double& turns = state.turnsPerSample[side];
         if (turns == 0.0) turns = wanted;
         const double turnsStep = (wanted - turns) / n;

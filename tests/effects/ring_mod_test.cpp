@@ -139,6 +139,18 @@ TEST(RingMod, LoopsTheInputInTuneAndWithoutASeam) {
     }
 }
 
+// At the lowest rate of a slot the highest note would pass several loops in each sample, and read beyond their end.
+TEST(RingMod, LoopsTheHighestNoteAtTheLowestRate) {
+    EffectPlayer player(ringModType, 2000.0);
+    player.set("Dry/Wet", 1.0f);
+    player.set("Modulation", loop);
+    player.set("Note", notePosition(127));
+    const Stereo output = player.play(Stereo(sine(100.0, 2000.0, 200000, 0.5)), [&](int begin) {
+        player.triggers[66] = player.triggers[20] = begin == 6400 ? 1 : 0;
+    });
+    EXPECT_LT(std::ranges::max(output.left), 0.5f);
+}
+
 TEST(Waves, HaveTheirForms) {
     struct Case {
         const char* name;
