@@ -111,8 +111,7 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
                 if (position >= length) position -= length;
             }
             channels[side][i] = sample;
-            crossfade = crossfade < target ? std::min(target, crossfade + playing.fadeStep)
-                                           : std::max(target, crossfade - playing.fadeStep);
+            crossfade = moved(crossfade, target, playing.fadeStep);
         }
         turns = wanted;
     }

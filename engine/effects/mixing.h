@@ -7,6 +7,11 @@
 
 namespace tovex {
 
+/// A signal that moves to a new value by the same step each sample.
+inline float moved(float value, float target, float step) noexcept {
+    return value < target ? std::min(target, value + step) : std::max(target, value - step);
+}
+
 /// A copy of a slice's two channels.
 struct StereoCopy {
     float left[maxSliceSamples], right[maxSliceSamples];

@@ -344,7 +344,7 @@ void Zazure_FX_RingMod::playVoices(const SlotInputs& inputs, Stretch part) noexc
 
             gain = playing.gain;
             for (int s = 0; s < n; ++s) {
-                gain = gain < target ? std::min(target, gain + gainStep) : std::max(target, gain - gainStep);
+                gain = moved(gain, target, gainStep);
                 mixed[side][s] += gain * output[s];
             }
         }

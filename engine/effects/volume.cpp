@@ -26,11 +26,6 @@ constexpr PanLaw panLaws[] = {
 };
 // clang-format on
 
-/// A signal that moves to a new value by the same step each sample.
-float moved(float value, float target, float step) noexcept {
-    return value < target ? std::min(target, value + step) : std::max(target, value - step);
-}
-
 /// Delays both channels by up to 100 ms. A new time is reached by playing a tenth faster or slower, as a tape does.
 class PhaseShift {
 public:
