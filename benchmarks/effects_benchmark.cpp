@@ -4,6 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <random>
 #include <string>
 
 namespace tovex {

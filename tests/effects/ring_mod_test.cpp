@@ -18,16 +18,6 @@ float notePosition(int note) {
     return static_cast<float>(note) / 127.0f;
 }
 
-/// The tone near `expectedHz`, from how far its phase runs ahead between two halves of the sound.
-double measuredHz(const std::vector<float>& sound, double expectedHz, double rate) {
-    const size_t half = sound.size() / 2;
-    const auto first = toneAt({ sound.data(), half }, expectedHz, rate);
-    const auto second = toneAt({ sound.data() + half, half }, expectedHz, rate);
-    const double turnsAtExpected = expectedHz * static_cast<double>(half) / rate;
-    const auto drift = second / first * std::polar(1.0, -2.0 * std::numbers::pi * turnsAtExpected);
-    return expectedHz + std::arg(drift) / (2.0 * std::numbers::pi) * rate / static_cast<double>(half);
-}
-
 TEST(RingMod, PlaysInTuneAtItsLevel) {
     // clang-format off
     struct Case { int note; float pitch, fine, coarse, scale, mode; bool isDoubled; double expectedNote; };
@@ -59,8 +49,8 @@ TEST(RingMod, PlaysInTuneAtItsLevel) {
             player.play(Stereo(std::vector<float>(4800)));
             const Stereo output = player.play(Stereo(std::vector<float>(static_cast<size_t>(rate * 2))));
             const double expectedHz = noteFrequencyHz(c.expectedNote);
-            const double hz = measuredHz(output.left, expectedHz, rate);
-            EXPECT_NEAR(1200.0 * std::log2(hz / expectedHz), 0.0, 0.1)
+            const double hz = pitchNear(output.left, expectedHz, rate);
+            EXPECT_NEAR(cents(hz, expectedHz), 0.0, 0.1)
                 << "cents, note " << c.expectedNote << " at " << rate;
             EXPECT_NEAR(levelDb(output.left, hz, rate), toDb(0.5 * wetGain), 0.1)
                 << "note " << c.expectedNote << " at " << rate;
@@ -133,7 +123,7 @@ TEST(RingMod, LoopsTheInputInTuneAndWithoutASeam) {
             player.play(input, [&](int begin) { player.triggers[66] = player.triggers[20] = begin == 9600 ? 1 : 0; });
         EXPECT_EQ(output.left[9599], 0.0f);  // nothing to loop yet
         const std::vector<float> settled(output.left.begin() + 19200, output.left.end());
-        EXPECT_NEAR(1200.0 * std::log2(measuredHz(settled, 660.0, 48000.0) / 660.0), 0.0, 0.1) << renewal;
+        EXPECT_NEAR(cents(pitchNear(settled, 660.0, 48000.0), 660.0), 0.0, 0.1) << renewal;
         EXPECT_GT(rmsDb(settled), -14.0) << renewal;
         EXPECT_LT(largestStep(output.left), 1.5f * largestStep(input.left)) << renewal;
     }

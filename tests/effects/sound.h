@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/effects/effect_types.h"
+#include "tests/support/slice_host.h"
 #include "tests/support/temporary_home.h"
 #include "tests/support/tone.h"
 
@@ -30,14 +31,14 @@ inline float largestStep(std::span<const float> samples) {
     return largest;
 }
 
-class EffectPlayer {
+class EffectPlayer : public SliceHost {
 public:
     explicit EffectPlayer(int type, double sampleRate = 48000.0)
-        : row(*findEffectType(type)), effect(row.make(sampleRate)), blocks(row.parameters.size()), rate(sampleRate) {
-        for (size_t i = 0; i < blocks.size(); ++i) set(static_cast<int>(i), row.parameters[i].initial);
+        : row(*findEffectType(type)), effect(row.make(sampleRate)), rate(sampleRate) {
+        for (const EffectParameter& parameter : row.parameters) values.push_back(parameter.initial);
     }
 
-    int size() const noexcept { return static_cast<int>(blocks.size()); }
+    int size() const noexcept { return static_cast<int>(values.size()); }
     int indexOf(std::string_view name) const {
         const auto found =
             std::ranges::find_if(row.parameters, [&](const EffectParameter& p) { return p.name == name; });
@@ -46,19 +47,9 @@ public:
     }
 
     void set(int parameter, float value) noexcept {
-        Block& block = blocks[static_cast<size_t>(parameter)];
-        block.values[0] = value;
-        block.perSample = 0;
+        values[static_cast<size_t>(parameter)] = value;
     }
     void set(std::string_view name, float value) { set(indexOf(name), value); }
-    /// The next slices of 64 samples move in a straight line from the last value to this one.
-    void glide(int parameter, float value) noexcept {
-        Block& block = blocks[static_cast<size_t>(parameter)];
-        const float start = block.values[block.perSample * maxSliceSamples];
-        for (int i = 0; i <= maxSliceSamples; ++i)
-            block.values[i] = start + (value - start) * static_cast<float>(i) / maxSliceSamples;
-        block.perSample = 1;
-    }
 
     /// `beforeSlice` may move controls; it gets the position of the slice.
     Stereo play(Stereo sound, const std::function<void(int begin)>& beforeSlice = nullptr,
@@ -73,23 +64,13 @@ public:
 
     void playSlice(float* left, float* right, int n) noexcept {
         ParamPair pairs[64];
-        std::ranges::transform(blocks, pairs, [](const Block& block) {
-            return ParamPair{ block.values, block.perSample };
-        });
-        float dry[2][maxSliceSamples];
-        std::copy_n(mainInput != nullptr ? mainInput->left.data() + position : left, n, dry[0]);
-        std::copy_n(mainInput != nullptr ? mainInput->right.data() + position : right, n, dry[1]);
+        std::ranges::transform(values, pairs, [](const float& value) { return ParamPair{ &value }; });
         transport.seconds = startSeconds + position / rate;
-        SliceAudio audio;
-        audio.left = left;
-        audio.right = right;
-        audio.dry_left = dry[0];
-        audio.dry_right = dry[1];
-        audio.grid_trigger_record = triggers;
-        audio.info = &transport;
-        audio.transport_sync = &transportSync;
-        audio.sync_offset = &syncOffset;
-        audio.n = n;
+        SliceAudio audio = slice(left, right, n);
+        if (mainInput != nullptr) {
+            std::copy_n(mainInput->left.data() + position, n, audio.dry_left);
+            std::copy_n(mainInput->right.data() + position, n, audio.dry_right);
+        }
         effect->process(audio, SlotInputs(pairs, nullptr, size()));
         position += n;
     }
@@ -97,18 +78,10 @@ public:
     const EffectType& row;
     const std::unique_ptr<EffectObject> effect;
     const Stereo* mainInput = nullptr;  // the plug-in's own input; without one, it is what the effect gets
-    TransportInfo transport;
     double startSeconds = 0.0;
-    int triggers[67] = {};
-    bool transportSync = false;
-    float syncOffset = 0.5f;
 
 private:
-    struct Block {
-        float values[maxSliceSamples + 1] = {};
-        int perSample = 0;
-    };
-    std::vector<Block> blocks;
+    std::vector<float> values;  // one for each control
     double rate;
     int position = 0;
 };

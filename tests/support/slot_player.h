@@ -5,13 +5,12 @@
 #include "engine/effects/engine_fx.h"
 #include "engine/shapes/bezier.h"
 #include "engine/shapes/modulation_tree.h"
+#include "tests/support/slice_host.h"
 #include "tests/support/temporary_home.h"
 
-#include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_core/juce_core.h>
 
 #include <algorithm>
-#include <random>
 
 namespace tovex::test {
 
@@ -21,7 +20,7 @@ inline juce::XmlElement slotElement(int type) {
     return element;
 }
 
-class SlotPlayer {
+class SlotPlayer : public SliceHost {
 public:
     explicit SlotPlayer(int type, double sampleRate = 48000.0) : element(slotElement(type)), slot(&element, sampleRate, 512, false) {
         slot.prepareToPlay(sampleRate, maxSliceSamples, 512);
@@ -52,19 +51,7 @@ public:
     }
 
     void process(float* left, float* right, int n) noexcept {
-        SliceAudio audio;
-        std::copy_n(left, n, dry[0]);
-        std::copy_n(right, n, dry[1]);
-        audio.left = left;
-        audio.right = right;
-        audio.dry_left = dry[0];
-        audio.dry_right = dry[1];
-        audio.grid_trigger_record = triggers;
-        audio.info = &transport;
-        audio.transport_sync = &transportSync;
-        audio.sync_offset = &syncOffset;
-        audio.midi = &midi;
-        audio.n = n;
+        SliceAudio audio = slice(left, right, n);
         slot.process(audio);
     }
 
@@ -77,14 +64,6 @@ private:
 
 public:
     Engine_FX slot;
-    TransportInfo transport;
-    int triggers[67] = {};
-
-private:
-    float dry[2][maxSliceSamples];
-    juce::MidiBuffer midi;
-    bool transportSync = false;
-    float syncOffset = 0.5f;
 };
 
 }  // namespace tovex::test

@@ -1,0 +1,43 @@
+// What a player of slices gives an effect besides its controls: the song's position, triggers, and room for its answers.
+#pragma once
+
+#include "engine/effects/effect_object.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+#include <algorithm>
+
+namespace tovex::test {
+
+class SliceHost {
+public:
+    TransportInfo transport;
+    int triggers[67] = {};
+    bool transportSync = false;
+    float syncOffset = 0.5f;
+
+protected:
+    /// A slice to be processed in place. The plug-in's own input is what the effect gets.
+    SliceAudio slice(float* left, float* right, int n) noexcept {
+        std::copy_n(left, n, dry[0]);
+        std::copy_n(right, n, dry[1]);
+        SliceAudio audio;
+        audio.left = left;
+        audio.right = right;
+        audio.dry_left = dry[0];
+        audio.dry_right = dry[1];
+        audio.grid_trigger_record = triggers;
+        audio.info = &transport;
+        audio.transport_sync = &transportSync;
+        audio.sync_offset = &syncOffset;
+        audio.midi = &midi;
+        audio.n = n;
+        return audio;
+    }
+
+private:
+    float dry[2][maxSliceSamples];
+    juce::MidiBuffer midi;
+};
+
+}  // namespace tovex::test
