@@ -85,16 +85,6 @@ private:
     HelperDispNum disp;
 };
 
-class MapLin {
-public:
-    MapLin(double min, double max) : scale(max - min), offset(min) {}
-    double nat(double nrm) const noexcept { return offset + scale * nrm; }
-    double nrm(double nat) const noexcept { return (nat - offset) / scale; }
-
-private:
-    double scale, offset;
-};
-
 class TplLin : public TplMapped<MapLin> {
 public:
     TplLin(double nat_min, double nat_max, const char* labels, const char* unit, int index, const char* format)

@@ -9,6 +9,16 @@
 
 namespace kqv::pi::param {
 
+class MapLin {
+public:
+    MapLin(double min, double max) : scale(max - min), offset(min) {}
+    double nat(double nrm) const noexcept { return offset + scale * nrm; }
+    double nrm(double nat) const noexcept { return (nat - offset) / scale; }
+
+private:
+    double scale, offset;
+};
+
 /// Equal steps of the control are equal ratios.
 class MapLog {
 public:
