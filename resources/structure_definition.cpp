@@ -36,7 +36,7 @@ constexpr Style knobStyles[] = {
 };  // pointer
 constexpr Style buttonStyles[] = { { 6, 0.18f }, { 18, 0.12f }, { 19, 0.12f }, { 22, 0.75f }, { 23, 0.17f } };
 
-constexpr int showsAsKnob = 0, showsAsSwitch = 3, showsAsCurve = 5;
+constexpr int showsAsKnob = 0, showsAsSwitch = 3;
 constexpr float syncToBars = 2.0f / 9.0f;  // position of SgSync::bar among ten choices
 
 template <std::size_t size>

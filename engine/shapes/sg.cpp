@@ -170,7 +170,8 @@ KELO_SHAPE_Store* SG::Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noe
     if (morph_dirty || morph_cache_position != position || morph_cache_count != count) {
         writeMorphMix(*this, SG_LFO_SHAPE_MORPHED);
         SG_LFO_SHAPE_MORPHED.changed = 1.0f;
-        if (count > 0 && settings.SG_IS_CONNECTED_TO_MASTER && settings.SG_GUI_SHOWS_AS == 5) *changed = true;
+        if (count > 0 && settings.SG_IS_CONNECTED_TO_MASTER && settings.SG_GUI_SHOWS_AS == showsAsCurve)
+            *changed = true;
         morph_dirty = false;
         morph_cache_position = position;
         morph_cache_count = count;

@@ -23,6 +23,7 @@ struct SG_ID {
 struct SgMode { enum { follow, lfo, seq, env, wave, out, meta }; };
 struct SgSync { enum { none, seconds, bar, midiShot, note }; };  // 5 to 9 run free
 struct MorphMode { enum { nearest, eased, linear }; };
+inline constexpr int showsAsCurve = 5;  // an SG_GUI_SHOWS_AS: the control draws its curve
 struct PencilMode { enum { point, line, decay, attack, step, block }; };
 /// The inputs of a generator. Other generators can feed each of them.
 struct InputSlot {

@@ -38,10 +38,9 @@ float followSpeedSlot(SG_Processor& node, int slot, float& step) noexcept {
 /// A slow rise makes the effect late. The LFO behind it runs ahead by as much, up to 50 ms; beyond that the rise is
 /// meant to be heard, and the lead shrinks again.
 void askForLead(const SG_Processor& node, SG_Processor& input, float riseSeconds) noexcept {
-    constexpr int shownAsCurve = 5;
     if (input.sg == nullptr || riseSeconds < 0.0f) return;
     const SG_Settings& source = input.sg->settings;
-    if (source.SG_MODE != SgMode::lfo || source.SG_GUI_SHOWS_AS != shownAsCurve || source.read_ahead_label != 1 ||
+    if (source.SG_MODE != SgMode::lfo || source.SG_GUI_SHOWS_AS != showsAsCurve || source.read_ahead_label != 1 ||
         std::abs(source.ID_LV - node.sg->settings.ID_LV) > 1)
         return;
     input.readahead_seconds = std::min(riseSeconds, std::max(0.0f, 0.1f - riseSeconds));

@@ -68,7 +68,7 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
 }
 
 void SG_Processor::listChildren() noexcept {
-    const bool usesOther = proc_selector != -1 || sg->settings.ID_LV < 0 || valueOperation() != 0;
+    const bool usesOther = valueOperation() != 0;
     children_count = 0;
     for (std::size_t slot = 0; slot < slot_node.size(); ++slot)
         if (slot_node[slot] != nullptr && (slot != InputSlot::other || usesOther))

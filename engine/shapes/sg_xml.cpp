@@ -12,7 +12,6 @@ namespace tovex {
 namespace {
 
 constexpr const char *shapeList = "all_shapes", *hasShapeLong = "has_shape", *hasShapeCompact = "HS";
-constexpr int showsAsMorphCurve = 5;
 
 // A control that is drawn as a knob has these proportions unless its element says otherwise.
 const SG_Key knobProportions[] = {
@@ -61,7 +60,7 @@ bool SG::Save_Shape_to_Path(const juce::File& path, int index) const {
 }
 
 bool SG_PresetValues::takesShapes(const SG_Settings& target) noexcept {
-    return !target.SG_IS_CONNECTED_TO_MASTER || target.SG_GUI_SHOWS_AS == showsAsMorphCurve;
+    return !target.SG_IS_CONNECTED_TO_MASTER || target.SG_GUI_SHOWS_AS == showsAsCurve;
 }
 
 SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, bool target_takes_shapes)
