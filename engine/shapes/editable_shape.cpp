@@ -178,14 +178,11 @@ KELO_SHAPE reversed(const KELO_SHAPE& source, bool halfTurn) {
     KELO_SHAPE shape = source;
     std::reverse(shape.segments.begin(), shape.segments.end());
     for (KELO_SHAPE_SEGMENT& s : shape.segments) {
-        s.x1 = 1.0f - std::exchange(s.x2, 1.0f - s.x1);
-        std::swap(s.y1, s.y2);
+        static_cast<KELO_SHAPE_SEGMENT_Store&>(s) = mirrored(s);
         if (halfTurn) {
             s.y1 = 1.0f - s.y1;
             s.y2 = 1.0f - s.y2;
         }
-        s.cx = 1.0f - s.cx;
-        s.cy = 1.0f - s.cy;
         s.refresh();
     }
     return shape;

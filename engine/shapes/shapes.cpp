@@ -11,10 +11,6 @@ namespace {
 
 using Segment = KELO_SHAPE_SEGMENT_Store;
 
-Segment mirrored(const Segment& s) noexcept {  // left to right: exactly the same curve, seen from behind
-    return { 1.0f - s.x2, s.y2, 1.0f - s.cx, 1.0f - s.cy, 1.0f - s.x1, s.y1 };
-}
-
 Segment blendedWithDiagonal(const Segment& s, float amount) noexcept {
     const float rest = 1.0f - amount;
     return { s.x1, rest * s.x1 + amount * s.y1, amount * s.cx + 0.5f * rest, amount * s.cy + 0.5f * rest,
@@ -31,6 +27,10 @@ void beginCopy(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source) noexcep
 }
 
 }  // namespace
+
+Segment mirrored(const Segment& s) noexcept {
+    return { 1.0f - s.x2, s.y2, 1.0f - s.cx, 1.0f - s.cy, 1.0f - s.x1, s.y1 };
+}
 
 KELO_SHAPE_Store::KELO_SHAPE_Store(const KELO_SHAPE* shape) {
     if (shape != nullptr) update_from_SHAPE(shape);

@@ -72,6 +72,9 @@ struct KELO_SHAPE_Store : ShapeTraits {
     int lookup_hint = 0;        // where the last look-up ended
 };
 
+/// Left to right: exactly the same curve, seen from behind.
+KELO_SHAPE_SEGMENT_Store mirrored(const KELO_SHAPE_SEGMENT_Store& segment) noexcept;
+
 /// The segments moved towards the straight diagonal: 1 keeps the shape, 0 gives y = x, above 1 exaggerates.
 KELO_SHAPE_Store blended(const KELO_SHAPE_Store& source, float amount);
 
