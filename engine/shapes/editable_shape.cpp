@@ -85,7 +85,9 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
 
     // The curve above or below the mouse and the curve beside it span a small triangle. The foot of its height is close
     // to the nearest point of the curve, for steep and for flat curves alike.
-    const float curveY = s.y1 + s.height * curves->get_Y_01_from_X_01_for_testing_mouse(s, mouse.x);
+    const float heightOfCurve = curves->get_Y_01_from_X_01_for_testing_mouse(s, mouse.x);
+    if (heightOfCurve < 0.0f) return hit;  // beside the shape or at its right edge, where the end point is caught
+    const float curveY = s.y1 + s.height * heightOfCurve;
     const float dy = curveY - mouseY;
     if (!(std::abs(dy) <= 0.2f)) return hit;
     const KELO_SHAPE_SEGMENT_Store lyingDown { std::min(s.y1, s.y2), 0.0f, s.cy, s.cx, std::max(s.y1, s.y2), 1.0f };

@@ -206,6 +206,9 @@ TEST(EditableShape, KnowsWhatTheMousePointsAt) {
         EXPECT_EQ(hit.kind, c.kind) << c.what;
         EXPECT_EQ(hit.index, c.index) << c.what;
     }
+    const auto falling = shapeOf<KELO_SHAPE>({ { 0, 0.5f, 0.5f, 0.5f, 1, 0.3f } });
+    EXPECT_EQ(falling.get_X_Y_From_shape({ 1, 0.3f }, { 400, 400 }, &curves).kind, ShapeHit::nothing)
+        << "at the right edge, far above the end";
 }
 
 TEST(EditableShape, TakesPartsAndTurns) {
