@@ -52,7 +52,7 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
     }
 
     bool isBurst = false;
-    if (REFRESH_COUNT >= 0 && REFRESH_TIMER >= 0.0) {
+    if (REFRESH_COUNT >= 0) {
         REFRESH_TIMER -= audio.n / SAMPLE_RATE;
         if (REFRESH_TIMER < 0.0) {
             REFRESH_TIMER = refreshSeconds;
@@ -124,7 +124,7 @@ void Engine_FX_Chain::update_Sync(bool reset_lfos, bool clear_buffers) noexcept 
 
 void Engine_FX_Chain::restart_modulation() noexcept {
     REFRESH_COUNT = 3;
-    REFRESH_TIMER = std::min(REFRESH_TIMER, refreshSeconds);
+    REFRESH_TIMER = 0.0;  // the first at once: a later last one would be heard after the silence of a preset change
 }
 
 void Engine_FX_Chain::Wake_Up_GUI() noexcept {

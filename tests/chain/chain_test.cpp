@@ -50,6 +50,17 @@ TEST_F(Slots, SoundInSeries) {
     EXPECT_EQ(effects[2]->clears, 1);
 }
 
+TEST_F(Slots, EveryRestartAfterALoadFallsIntoTheSilenceOfAPresetChange) {
+    small.chain.Rebuild_FX_and_send_to_GUI(false);
+    for (const char* load : { "first", "second" }) {
+        small.chain.restart_modulation();
+        small.play();
+        EXPECT_EQ(small.chain.REFRESH_COUNT, 2) << load;
+        for (double ms = 0.0; ms < 53.0; ms += 64 / 48.0) small.play();
+        EXPECT_EQ(small.chain.REFRESH_COUNT, -1) << load;
+    }
+}
+
 TEST_F(Slots, AWokenSlotMovesWithTheNextSlice) {
     SG& lfo = small.addControl(0, 0, "LFO", -1);
     lfo.settings.SG_MODE = SgMode::lfo;
