@@ -108,7 +108,6 @@ bool Engine_FX_Chain::get_READAHEAD() const noexcept {
 
 void Engine_FX_Chain::set_PREFERENCES_Compute_Waveforms(bool on) noexcept {
     COMPUTE_WAVEFORMS = on;
-    for (const auto& slot : FX_CHAIN) slot->compute_waveforms = on;
 }
 
 void Engine_FX_Chain::Clear_Buffer_After_Load_Preset() noexcept {

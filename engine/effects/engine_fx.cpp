@@ -79,7 +79,6 @@ void Engine_FX::process(SliceAudio& audio) noexcept {
     if (!sourcesKnown) findSources();  // the tree links its nodes after the slots have added theirs
     for (std::size_t i = 0; i < pairs.size(); ++i) pairs[i].per_sample = processors[i]->out_per_sample;
 
-    audio.compute_waveforms = compute_waveforms;
     effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
 
     // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and in everything behind it.

@@ -47,7 +47,6 @@ public:
     double sample_rate = -1.0;
     int internal_block = -1;  // -1 = not prepared, and the sound passes unchanged
     int host_block = 0;
-    bool compute_waveforms = true;  // the editor's preference
 
 private:
     static double usableRate(double sampleRate) noexcept;
