@@ -135,7 +135,7 @@ public:
     // Modulation
     std::unique_ptr<ModulationTree> tree;
     bool NEEDS_PRE_INIT = false;  // something has changed: the next slice prepares every node
-    int REFRESH_COUNT = 3;  // bursts that are still to come after a load: each restarts everything that runs in time
+    int REFRESH_COUNT = 3;  // one less than the bursts to come after a load: each restarts all that runs in time
     double REFRESH_TIMER = 0.0;  // seconds of sound until the next one
     bool SYNC_CHANGED = true;    // for the processor: align the transport again
 
