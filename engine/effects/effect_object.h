@@ -26,6 +26,8 @@ struct ParamPair {
     int per_sample = 0;
 
     float at(int sample) const noexcept { return v[sample * per_sample]; }
+    /// The control rests at this value for the whole slice.
+    bool restsAt(float value) const noexcept { return per_sample == 0 && v[0] == value; }
 };
 
 /// The parameters of one slot for one slice, in the order of its type's descriptors. All values run 0..1.

@@ -30,6 +30,7 @@ struct DryWetGains {
 };
 
 inline void mixDryWet(const StereoCopy& dry, ParamPair mix, float* left, float* right, int n) noexcept {
+    if (mix.restsAt(1.0f)) return;
     for (int i = 0; i < n; ++i) {
         const DryWetGains gains(mix.at(i));
         left[i] = dry.left[i] * gains.dry + left[i] * gains.wet;
@@ -39,6 +40,7 @@ inline void mixDryWet(const StereoCopy& dry, ParamPair mix, float* left, float* 
 
 /// From the input to the processed sound, or back.
 inline void fadeOnOff(OnOffFade& fade, bool isOn, const StereoCopy& input, float* left, float* right, int n) noexcept {
+    if (isOn && fade.fade_level == 1.0f) return;
     for (int i = 0; i < n; ++i) {
         const float level = fade.next(isOn);
         left[i] = (1.0f - level) * input.left[i] + level * left[i];

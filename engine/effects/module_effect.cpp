@@ -30,8 +30,7 @@ void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept
     }
 
     const ParamPair mix = mixSmoother.follow(inputs.pair(parameterCount), n);
-    const auto isAlways = [mix](float value) { return mix.per_sample == 0 && mix.v[0] == value; };
-    if (isAlways(0.0f)) {
+    if (mix.restsAt(0.0f)) {
         // Nobody hears the switch now. The effect must still count as active when it is on, else it would never see
         // that its Dry/Wet is turned up.
         fade.fade_level = isOn ? std::max(fade.fade_level, OnOffFade::stepPerSample) : 0.0f;
@@ -50,8 +49,8 @@ void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept
     block.nbr_evt = collectEvents(inputs, parameterCount);
     module->process_block(block);
 
-    if (!isAlways(1.0f)) mixDryWet(input, mix, audio.left, audio.right, n);
-    if (!isOn || fade.fade_level < 1.0f) fadeOnOff(fade, isOn, input, audio.left, audio.right, n);
+    mixDryWet(input, mix, audio.left, audio.right, n);
+    fadeOnOff(fade, isOn, input, audio.left, audio.right, n);
 }
 
 int ModuleEffect::collectEvents(const SlotInputs& inputs, int parameterCount) noexcept {

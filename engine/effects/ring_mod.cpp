@@ -200,7 +200,7 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
         return;
     }
     const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
-    if (share.per_sample == 0 && share.v[0] == 0.0f) {
+    if (share.restsAt(0.0f)) {
         // The fade goes on all the same: a slot that doesn't count as on gets no new values, and would stay dry for
         // ever.
         for (int i = 0; i < n; ++i) fade.next(isOn);
@@ -211,14 +211,14 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
     const float gain = 0.5f * std::pow(10.0f, 1.8f * inputs.first(wetGain) - 1.0f);
     const ParamPair level = volumeSmoother.follow(inputs.pair(volume), n);
     const ParamPair boost = gainSmoother.follow({ &gain, 0 }, n);
-    makeWet(audio, inputs, level.per_sample == 0 && level.v[0] == 0.0f);
+    makeWet(audio, inputs, level.restsAt(0.0f));
     for (int i = 0; i < n; ++i) {
         const float wet = level.at(i) * boost.at(i);
         audio.left[i] *= wet;
         audio.right[i] *= wet;
     }
-    if (share.per_sample != 0 || share.v[0] != 1.0f) mixDryWet(input, share, audio.left, audio.right, n);
-    if (!isOn || fade.fade_level < 1.0f) fadeOnOff(fade, isOn, input, audio.left, audio.right, n);
+    mixDryWet(input, share, audio.left, audio.right, n);
+    fadeOnOff(fade, isOn, input, audio.left, audio.right, n);
 }
 
 /// Replaces the input by the sound of the mode. Another mode waits until the old one has faded out.

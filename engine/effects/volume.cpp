@@ -163,7 +163,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
 
     const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
-    const bool isMixed = share.per_sample != 0 || share.v[0] != 1.0f;
+    const bool isMixed = !share.restsAt(1.0f);
     const bool isFading = !isOn || fade.fade_level < 1.0f;
     if (isMixed || isFading) input.take(left, right, n);
 
@@ -187,7 +187,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
         mix(audio, share);
     else
         mainShare = isMainMix ? 1.0f : 0.0f;
-    if (isFading) fadeOnOff(fade, isOn, input, left, right, n);
+    fadeOnOff(fade, isOn, input, left, right, n);
 }
 
 void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio, ParamPair share) noexcept {
