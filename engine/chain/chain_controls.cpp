@@ -27,9 +27,8 @@ void Engine_FX_Chain::HOST_PARAM_create_vector() {
     for (const auto& parameter : HOST_PARAMS) {
         // A selector starts at one of its ends: presets reset it to its default, and a step between would not be exact.
         SG& master = *MASTER_SG_CHAIN[parameter->HP_MASTER_INDEX];
-        const int showsAs = master.settings.SG_GUI_SHOWS_AS;
         float& initial = master.settings.SG_GUI_POS_DEFAULT;
-        if (!parameter->HP_IS_CHOICE || (showsAs != 2 && showsAs != 3) || initial == 0.0f || initial == 1.0f) continue;
+        if (!parameter->HP_IS_CHOICE || !isSelector(master.settings) || initial == 0.0f || initial == 1.0f) continue;
         initial = 0.0f;
         if (SG* generator = get_SG(master.settings)) generator->settings.SG_GUI_POS_DEFAULT = 0.0f;
     }

@@ -74,7 +74,7 @@ std::unique_ptr<FFX_Element> describe(const SG& master, const SG& generator) {
     if (!kind.isCurve) return element;
 
     constexpr int morphingCurve = 10, otherCurve = 11;
-    const bool isOwnCurve = showsAs == 5;
+    const bool isOwnCurve = showsAs == showsAsCurve;
     const bool showsFirst = mode == SgMode::follow || (isOwnCurve && mode == SgMode::wave);
     if (isOwnCurve && !showsFirst) element->type = mode == SgMode::lfo ? morphingCurve : otherCurve;
     if (showsFirst)

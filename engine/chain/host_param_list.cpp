@@ -96,10 +96,6 @@ juce::String hostNameOf(std::string_view label) {
 
 namespace {
 
-bool isSelector(const SG_Settings& master) noexcept {
-    return master.SG_GUI_SHOWS_AS == 2 || master.SG_GUI_SHOWS_AS == 3;
-}
-
 /// The buttons of a selector: a grid of them, and single ones beside it.
 int countButtons(const SG_Settings& master) noexcept {
     const float scale = master.FFX_PARAM[20] > 0.5f ? 10.0f : 1.0f;

@@ -202,7 +202,7 @@ private:
 
 void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> parameters,
                         const LevelTable& levels) noexcept {
-    constexpr int curve = 5, operationKnob = 4;
+    constexpr int operationKnob = 4;
     DrivenThings driven(generators, parameters);
     for (const auto& generator : generators) {
         SG_Settings& s = generator->settings;
@@ -211,12 +211,12 @@ void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> pa
 
         const bool hasSlotLink = std::any_of(s.SGC_P.begin(), s.SGC_P.end(), [](int feeder) { return feeder != -1; });
         if (s.SG_MODE == SgMode::lfo || (s.SG_MODE == SgMode::follow && hasSlotLink)) {
-            s.SG_GUI_SHOWS_AS = curve;
+            s.SG_GUI_SHOWS_AS = showsAsCurve;
             setWidth(s, proportion, true);
         } else if (s.SG_MODE == SgMode::follow) {
             const int operation = quantize_01(s.SGC_GUI_FOLLOW_OUT[InputSlot::process], 48);
             if (s.CONNECTED_TO_PARENT_SG != -1)
-                s.SG_GUI_SHOWS_AS = curve;
+                s.SG_GUI_SHOWS_AS = showsAsCurve;
             else if (s.SG_GUI_SHOWS_AS_FORCED >= 0)
                 s.SG_GUI_SHOWS_AS = s.SG_GUI_SHOWS_AS_FORCED;
             else if (operation >= 10 && operation <= 13)

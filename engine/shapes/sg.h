@@ -138,6 +138,11 @@ struct SG_Settings : SG_ID {
     int SG_FOLLOW_MASTER_CACHE = -2, read_ahead_label = -2;
 };
 
+/// True for buttons, whose steps are meant to be steps.
+inline bool isSelector(const SG_Settings& settings) noexcept {
+    return settings.SG_GUI_SHOWS_AS == 2 || settings.SG_GUI_SHOWS_AS == 3;
+}
+
 class SG {
 public:
     static constexpr int maxShapes = 10;

@@ -12,7 +12,7 @@ namespace {
 /// A selector or switch whose value goes straight through: its steps are meant to be steps.
 bool isPlainSwitch(const SG& generator) noexcept {
     const SG_Settings& s = generator.settings;
-    if (s.SG_GUI_SHOWS_AS != 2 && s.SG_GUI_SHOWS_AS != 3) return false;
+    if (!isSelector(s)) return false;
     if (s.ID_LV < 0) return true;
     if (s.CONNECTED_TO_CHILD_GUI_FOLLOW_SG != -1 || generator.SG_LFO_SHAPE.size() != 1) return false;
     for (int slot : { InputSlot::up, InputSlot::down, InputSlot::inertia })

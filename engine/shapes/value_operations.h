@@ -5,7 +5,7 @@
 
 namespace tovex {
 
-inline constexpr int delayOperation = 25;  // needs memory, see SG_Processor::delay_store
-inline constexpr int delayCapacity = 192000;  // samples
+inline constexpr int delayOperation = 25;     // needs memory, see SG_Processor::delay_store
+inline constexpr int delayCapacity = 192000;  // samples: two seconds up to 96 kHz, less above
 
 }  // namespace tovex
