@@ -10,10 +10,6 @@ namespace tovex {
 
 namespace {
 
-bool isTheme(const SG& master) noexcept {
-    return std::string_view(master.settings.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos;
-}
-
 std::uint32_t nowMs() noexcept {
     return std::max(1u, juce::Time::getMillisecondCounter());  // 0 means never
 }
@@ -48,7 +44,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
     SG* master = masterOf(parameter);
     if (master == nullptr) return;
     master->settings.SG_GUI_POS_CURRENT_IN = position;
-    if (parameter.HP_IS_CHOICE && isTheme(*master)) {
+    if (parameter.HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL)) {
         constexpr int themes = 8;
         const int chosen = quantize_01(position, themes);
         if (std::exchange(THEME, chosen) != chosen)
@@ -90,7 +86,7 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
 void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept {
     for (const auto& parameter : HOST_PARAMS) {
         SG *master = masterOf(*parameter), *generator = generatorOf(*parameter);
-        if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(*master))) continue;
+        if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL))) continue;
         if (isLockedAgainstPresets(master->settings, parameter->HP_MASTER_INDEX, PresetLockMode, userLocks)) continue;
         for (SG_Settings* settings : { &master->settings, &generator->settings })
             settings->SG_GUI_POS_CURRENT_IN = settings->SG_GUI_POS_CURRENT_OUT = settings->SG_GUI_POS_FOLLOW_OUT =
@@ -106,8 +102,8 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
     }
     Clear_Buffer_After_Load_Preset();
 
-    // An automation lane that is playing moves its control again at once, so the preset leaves it to the host. The clock
-    // alone doesn't tell: a bounce plays minutes in a second, and must give every preset the same controls.
+    // An automation lane that is playing moves its control again at once, so the preset leaves it to the host. The
+    // clock alone doesn't tell: a bounce plays minutes in a second, and must give every preset the same controls.
     const auto isAutomated = [this, now = nowMs()](const KELO_HOST_PARAM& parameter) {
         return parameter.HP_LAST_HOST_MS != 0 && now - parameter.HP_LAST_HOST_MS < 10000 &&
                secondsPlayed - parameter.lastHostSeconds < 10.0;

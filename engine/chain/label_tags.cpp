@@ -32,6 +32,10 @@ std::string_view tagsOf(std::string_view label) noexcept {
     return colon == std::string_view::npos ? std::string_view() : label.substr(colon + 1);
 }
 
+bool isTheme(std::string_view label) noexcept {
+    return label.find(":ISTHEME") != std::string_view::npos;
+}
+
 int leadingNumber(std::string_view text) noexcept {
     int number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number);

@@ -13,6 +13,8 @@ bool containsAnyCase(std::string_view text, std::string_view part) noexcept;
 std::string_view captionOf(std::string_view label) noexcept;
 /// Everything behind the first ":", help text included.
 std::string_view tagsOf(std::string_view label) noexcept;
+/// The control colours the face: it is the user's, no preset changes it.
+bool isTheme(std::string_view label) noexcept;
 
 /// The decimal number at the start of a text; 0 when there is none.
 int leadingNumber(std::string_view text) noexcept;

@@ -1,5 +1,6 @@
 #include "engine/chain/preset.h"
 
+#include "engine/chain/label_tags.h"
 #include "engine/chain/preset_locks.h"
 #include "engine/dsp/files.h"
 #include "engine/dsp/paths.h"
@@ -10,7 +11,6 @@
 
 #include <algorithm>
 #include <array>
-#include <string_view>
 
 namespace tovex {
 namespace {
@@ -104,9 +104,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         const int position = control != nullptr ? chain.get_master_index(control->settings) : -1;
         if (position < 0) continue;
         const SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
-        // The colours of the face are the user's, and stay through every preset.
-        if (!isHostState && std::string_view(master.SG_FINAL_LABEL).find(":ISTHEME") != std::string_view::npos)
-            continue;
+        if (!isHostState && isTheme(master.SG_FINAL_LABEL)) continue;
         if (locks != nullptr && isLockedAgainstPresets(master, position, chain.PresetLockMode, *locks)) continue;
         value.values.applyTo(*control, isHostState || !chain.KEEP_MIDI_LEARN);
     }

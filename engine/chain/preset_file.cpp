@@ -21,7 +21,7 @@ bool unpack(juce::InputStream& stream, juce::MemoryBlock& content) {
 }  // namespace
 
 PresetError checkPreset(const juce::XmlElement& root) {
-    if (!root.hasTagName("PRESET") && !root.getTagName().equalsIgnoreCase("PRESET")) return PresetError::notAPreset;
+    if (!root.getTagName().equalsIgnoreCase("PRESET")) return PresetError::notAPreset;
     // An empty document would reset every control and call it a success.
     return root.getFirstChildElement() != nullptr ? PresetError::none : PresetError::notXml;
 }

@@ -1,5 +1,6 @@
 // The host as a program: plays a plug-in file from the command line, or opens its window.
 
+#include "engine/dsp/files.h"
 #include "tools/host/plugin_file.h"
 #include "tools/host/render.h"
 #include "tools/host/test_sounds.h"
@@ -258,7 +259,7 @@ int run(int argc, char** argv) {
     if (options.saveState != juce::File()) {
         state.reset();
         plugin->getStateInformation(state);
-        if (!options.saveState.replaceWithData(state.getData(), state.getSize())) {
+        if (!replaceFile(options.saveState, state)) {
             std::fprintf(stderr, "tovex_host: %s could not be written\n",
                          options.saveState.getFullPathName().toRawUTF8());
             return 1;

@@ -146,8 +146,8 @@ Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>&
         });
         juce::MidiBuffer midi;
         applyDue(settings.midi, midiMove, end, [&](const MidiMove& move) {
-            midi.addEvent(move.message,
-                          std::clamp(static_cast<int>((move.seconds - now) * settings.sampleRate), 0, samples - 1));
+            midi.addEvent(move.message, std::clamp(static_cast<int>((move.seconds - now) * settings.sampleRate), 0,
+                                                   std::max(0, samples - 1)));
         });
 
         juce::AudioBuffer<float> buffer(channels, samples);
