@@ -48,7 +48,7 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
     const bool hasNewTempo = info.bpm != tempo || info.numerator != numerator || info.denominator != denominator;
     if (hasNewTempo) {
         tempo = info.bpm, numerator = info.numerator, denominator = info.denominator;
-        barSeconds = 60.0 * std::clamp(numerator, 1, 64) / tempo;
+        barSeconds = info.barSeconds();
     }
 
     bool isBurst = false;
