@@ -1,8 +1,7 @@
 #include "resources/factory_presets.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
+#include <iterator>
 
 namespace tovex::instrument {
 namespace {
@@ -11,7 +10,6 @@ namespace {
 // next without sliding sideways.
 struct Step {
     float start, end;
-    float bend = 0.0f;  // 0 straight, 1 stays and then goes, -1 goes and then stays
 };
 using Steps = std::vector<Step>;
 
@@ -30,22 +28,37 @@ Steps glide(const std::vector<float>& levels) {
     return steps;
 }
 
-/// 'x' is a full hit, 'o' a softer one, and '.' lets it ring on, down to `tail` of its level.
-Steps hits(std::string_view pattern, float tail = 0.25f, float bend = 0.0f, float floor = 0.05f) {
+Steps repeated(int times, const Steps& steps) {
+    Steps all;
+    for (int i = 0; i < times; ++i) all.insert(all.end(), steps.begin(), steps.end());
+    return all;
+}
+
+/// 'x' is a full hit, 'o' a softer one, and '.' lets it ring on. '=' stays open for its whole step, '-' is shut.
+Steps hits(std::string_view pattern) {
+    constexpr float shut = 0.03f;
     Steps steps;
-    float level = floor;
+    float level = shut;
     for (char c : pattern) {
-        const float start = c == 'x' ? 1.0f : c == 'o' ? 0.6f : level;
-        level = std::max(floor, start * (c == '.' ? tail : 0.62f));
-        steps.push_back({ start, level, bend });
+        const float start = c == 'x' || c == '=' ? 1.0f : c == 'o' ? 0.65f : c == '-' ? shut : level;
+        level = c == '=' ? 1.0f : std::max(shut, 0.5f * start);
+        steps.push_back({ start, level });
     }
     return steps;
 }
 
 /// The same rhythm, half as deep.
 Steps softened(Steps steps) {
-    for (Step& step : steps) step = { 0.5f + 0.5f * step.start, 0.5f + 0.5f * step.end, step.bend };
+    for (Step& step : steps) step = { 0.5f + 0.5f * step.start, 0.5f + 0.5f * step.end };
     return steps;
+}
+
+/// The same rhythm, twice as fast.
+Steps hurried(const Steps& steps) {
+    Steps fast;
+    for (std::size_t i = 0; i < 2 * steps.size(); i += 2)
+        fast.push_back({ steps[i % steps.size()].start, steps[(i + 1) % steps.size()].end });
+    return fast;
 }
 
 /// A melody in semitones from -12 to 12.
@@ -63,8 +76,7 @@ KELO_SHAPE_Store draw(const Steps& steps) {
         const float right = i + 1 == steps.size() ? 1.0f : static_cast<float>(i + 1) * width;
         // An upright segment joins every two steps, also where they meet: all shapes of a curve need the same points.
         if (i > 0) shape.push_segment({ left, steps[i - 1].end, 0.5f, 0.5f, left, steps[i].start });
-        const float bend = 0.3f * steps[i].bend;
-        shape.push_segment({ left, steps[i].start, 0.5f + bend, 0.5f - bend, right, steps[i].end });
+        shape.push_segment({ left, steps[i].start, 0.5f, 0.5f, right, steps[i].end });
     }
     return shape;
 }
@@ -78,352 +90,251 @@ std::vector<KELO_SHAPE_Store> drawAll(const std::vector<Steps>& all) {
 // ---------------------------------------------------------------------------------------- what presets choose from
 
 // clang-format off
-enum Rhythm { heart, eight, gallop, sixteen, tresillo, broken, offbeat, stutter, swell };
-constexpr std::string_view rhythms[] = {
-    "x...x...x...x...", "x.o.x.o.x.o.x.o.", "x..x..x.x..x..x.", "xoxoxoxoxoxoxoxo", "x..x..x.o..x..x.",
-    "x.xx.x..xx.x.xx.", "o.x.o.x.o.x.o.xx", "xxxx..x.x.x.xxxx",
+enum Rhythm { heart, eight, gallop, tresillo, broken, skank, stutter, chop, trance, clave, dotted, sixteen,
+              pump, reverse, swell, breath };
+const Steps rhythms[] = {
+    hits("x...x...x...x..."), hits("x.o.x.o.x.o.x.o."), hits("x-xxx-xxx-xxx-xx"), hits("x..x..x.x..x..x."),
+    hits("x-xx-x-.xx-x-xx-"), hits("--x---x---x---x-"), hits("xxxx--x-x-x-xxxx"), hits("=-=-=-=-=-=-=-=-"),
+    hits("==-==-=-==-==-=-"), hits("x..x..x...x.x..."), hits("x..x..x..x..x..x"), hits("xoxoxoxoxoxoxoxo"),
+    repeated(4, { { 0.1f, 0.55f }, { 0.55f, 0.85f }, { 0.85f, 1.0f }, { 1.0f, 1.0f } }),  // makes room for the beat
+    repeated(4, { { 0.03f, 0.1f }, { 0.1f, 0.25f }, { 0.25f, 0.55f }, { 0.55f, 1.0f } }),
+    repeated(2, { { 0.2f, 0.3f }, { 0.3f, 0.4f }, { 0.4f, 0.5f }, { 0.5f, 0.6f },
+                  { 0.6f, 0.7f }, { 0.7f, 0.8f }, { 0.8f, 0.9f }, { 0.9f, 1.0f } }),
+    repeated(2, glide({ 1.0f, 0.87f, 0.6f, 0.33f, 0.2f, 0.33f, 0.6f, 0.87f })),
 };
 
-/// Swells twice a cycle in place of hitting.
-Steps swelling() {
-    Steps steps;
-    for (int i = 0; i < 16; ++i) {
-        const float way = static_cast<float>(i % 8) / 8.0f;
-        steps.push_back({ 0.35f + 0.65f * way, 0.35f + 0.65f * (way + 0.125f) });
-    }
-    return steps;
-}
-
-/// From open through a soft and the full rhythm to one with its gaps filled.
-std::vector<Steps> gateOf(Rhythm rhythm) {
-    if (rhythm == swell)
-        return { flat(16, 1.0f), softened(swelling()), swelling(), hits("xoxxoxxoxoxxoxxo", 0.1f, 1.0f) };
-    std::string filled(rhythms[rhythm]);
-    for (int gaps = 0; gaps < 2; ++gaps)
-        if (const auto gap = filled.find(".."); gap != std::string::npos) filled[gap + 1] = 'o';
-    const Steps full = hits(rhythms[rhythm]);
-    return { flat(16, 1.0f), softened(full), full, hits(filled, 0.12f, 1.0f) };
-}
-
-enum Word { sweep, yawn, talk, chatter, rise, answer };
-Steps stepsOf(Word word) {  // heights: "oo" at the bottom, "ee" at the top
-    switch (word) {
-        case sweep: return glide({ 0.0f, 0.25f, 0.5f, 0.75f, 1.0f, 0.75f, 0.5f, 0.25f });
-        case yawn: return glide({ 0.1f, 0.9f, 0.7f, 0.3f, 0.1f, 1.0f, 0.6f, 0.2f });
-        case talk: return hold({ 0.1f, 0.8f, 0.35f, 1.0f, 0.0f, 0.65f, 0.9f, 0.25f });
-        case chatter: return Steps(8, { 1.0f, 0.0f, -1.0f });
-        case rise: return glide({ 0.0f, 0.15f, 0.3f, 0.45f, 0.6f, 0.75f, 0.9f, 1.0f });
-        case answer: return hold({ 0.9f, 0.9f, 0.2f, 0.2f, 0.7f, 0.7f, 0.05f, 0.05f });
-    }
-    return {};
-}
+enum Word { sweep, yawn, talk, chatter, wah, hum, rise, answer };
+const Steps words[] = {  // heights: "oo" at the bottom, "ee" at the top
+    glide({ 0.25f, 0.37f, 0.5f, 0.63f, 0.75f, 0.63f, 0.5f, 0.37f }),
+    glide({ 0.1f, 0.9f, 0.7f, 0.3f, 0.1f, 1.0f, 0.6f, 0.2f }),
+    hold({ 0.1f, 0.8f, 0.35f, 1.0f, 0.0f, 0.65f, 0.9f, 0.25f }),
+    hold({ 1.0f, 0.0f, 1.0f, 0.0f, 1.0f, 0.0f, 1.0f, 0.0f }),
+    glide({ 0.0f, 1.0f, 0.0f, 1.0f, 0.0f, 1.0f, 0.0f, 1.0f }),
+    glide({ 0.4f, 0.5f, 0.6f, 0.5f, 0.4f, 0.5f, 0.6f, 0.5f }),
+    glide({ 0.0f, 0.15f, 0.3f, 0.45f, 0.6f, 0.75f, 0.9f, 1.0f }),
+    hold({ 0.9f, 0.9f, 0.2f, 0.2f, 0.7f, 0.7f, 0.05f, 0.05f }),
+};
 
 enum Space { sway, ping, scatter, circle };
-Steps stepsOf(Space space) {  // left at the bottom
-    switch (space) {
-        case sway: return glide({ 0.5f, 0.75f, 0.85f, 0.75f, 0.5f, 0.25f, 0.15f, 0.25f });
-        case ping: return hold({ 0.1f, 0.1f, 0.9f, 0.9f, 0.1f, 0.1f, 0.9f, 0.9f });
-        case scatter: return hold({ 0.1f, 0.9f, 0.3f, 0.7f, 0.95f, 0.05f, 0.8f, 0.2f });
-        case circle: return glide({ 0.5f, 0.9f, 0.5f, 0.1f, 0.5f, 0.9f, 0.5f, 0.1f });
-    }
-    return {};
+const Steps spaces[] = {  // left at the bottom
+    glide({ 0.5f, 0.75f, 0.85f, 0.75f, 0.5f, 0.25f, 0.15f, 0.25f }),
+    hold({ 0.1f, 0.1f, 0.9f, 0.9f, 0.1f, 0.1f, 0.9f, 0.9f }),
+    hold({ 0.1f, 0.9f, 0.3f, 0.7f, 0.95f, 0.05f, 0.8f, 0.2f }),
+    glide({ 0.5f, 0.9f, 0.5f, 0.1f, 0.5f, 0.9f, 0.5f, 0.1f }),
+};
+
+enum Line { dive, under, hop, climb, run, tumble, cascade, bounce, octaves, fifths, duet, bells, top, deep, asleep };
+const Steps lines[] = {
+    melody({ 0, 0, 0, 0, 0, 0, 0, 0, -12, -12, -12, -12, -12, -12, -12, -12 }),
+    melody({ 0, 0, -5, -5, -7, -7, -12, -12, 0, 0, -5, -5, -7, -7, -12, -12 }),
+    melody({ 0, 0, 0, 12, 0, 0, 0, 12, 0, 0, 0, 12, 0, 0, 7, 12 }),
+    melody({ 0, 0, 5, 5, 7, 7, 12, 12, 0, 0, 5, 5, 7, 7, 12, 12 }),
+    melody({ 0, 7, 12, 7, 5, 12, 0, -5, 0, 7, 12, 7, -12, 12, 7, 5 }),
+    melody({ 12, 12, 7, 7, 5, 5, 0, 0, 0, 0, -5, -5, -7, -7, -12, -12 }),
+    melody({ 12, 7, 5, 0, 12, 7, 5, 0, 7, 5, 0, -5, 7, 5, 0, -5 }),
+    melody({ 0, 0, 12, 12, 0, 0, 12, 12, 0, 0, 12, 12, 0, 0, 12, 12 }),
+    melody({ 12, 12, 0, 0, 12, 0, 12, 0, 12, 12, 0, 0, 12, 0, 12, 0 }),
+    melody({ 7, 7, 7, 7, 0, 0, 7, 7, 5, 5, 5, 5, 0, 0, 7, 12 }),
+    melody({ 7, 7, 7, 7, 7, 7, 7, 7, 5, 5, 5, 5, 5, 5, 5, 5 }),
+    melody({ 12, 7, 12, 5, 12, 7, 12, 0, 12, 7, 12, 5, 12, 7, 12, 0 }),
+    melody(std::vector<float>(16, 12.0f)),
+    melody(std::vector<float>(16, -12.0f)),
+};
+// clang-format on
+static_assert(std::size(rhythms) == breath + 1 && std::size(words) == answer + 1 && std::size(spaces) == circle + 1 &&
+              std::size(lines) == asleep);
+
+/// The chosen shape and the next ones of its list: there the knob leads on.
+template <std::size_t size>
+void addFrom(const Steps (&list)[size], int first, int count, std::vector<Steps>& shapes) {
+    for (int i = 0; i < count; ++i) shapes.push_back(list[static_cast<std::size_t>(first + i) % size]);
 }
 
-enum Line { dive, under, hop, climb, run, octaves, fifths, high, low, bells };
-Steps stepsOf(Line line) {
-    switch (line) {
-        case dive: return melody({ 0, 0, 0, 0, 0, 0, 0, 0, -12, -12, -12, -12, -12, -12, -12, -12 });
-        case under: return melody({ 0, 0, -5, -5, -7, -7, -12, -12, 0, 0, -5, -5, -7, -7, -12, -12 });
-        case hop: return melody({ 0, 0, 0, 12, 0, 0, 0, 12, 0, 0, 0, 12, 0, 0, 7, 12 });
-        case climb: return melody({ 0, 0, 5, 5, 7, 7, 12, 12, 0, 0, 5, 5, 7, 7, 12, 12 });
-        case run: return melody({ 0, 7, 12, 7, 5, 12, 0, -5, 0, 7, 12, 7, -12, 12, 7, 5 });
-        case octaves: return melody({ 12, 12, 0, 0, 12, 0, 12, 0, 12, 12, 0, 0, 12, 0, 12, 0 });
-        case fifths: return melody({ 7, 7, 7, 7, 0, 0, 7, 7, 5, 5, 5, 5, 0, 0, 7, 12 });
-        case high: return melody({ 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 12, 7, 7, 7, 7 });
-        case low: return melody({ -12, -12, -12, -12, -12, -12, -12, -12, -12, -12, -12, -12, -5, -5, -5, -5 });
-        case bells: return melody({ 12, 7, 12, 5, 12, 7, 12, 0, 12, 7, 12, 5, 12, 7, 12, 0 });
-    }
-    return {};
+/// From open through a soft and the full rhythm to a hurried one.
+std::vector<Steps> gateOf(Rhythm rhythm, float level) {
+    const Steps& full = rhythms[rhythm];
+    std::vector<Steps> shapes{ flat(16, 1.0f), softened(full), full, hurried(full) };
+    for (Steps& steps : shapes)
+        for (Step& step : steps) step = { level * step.start, level * step.end };
+    return shapes;
 }
 
 // ---------------------------------------------------------------------------------------- the presets
 
-struct Values {
-    int rate;  // step of 25, from 4 bars to a sixteenth; 7 is one bar
-    float pulse, sway, vowel, talk, word, drive, chord;
-    int note;  // of the ring
-    bool ringIsAwake, pitchIsAwake;
-    int mode;  // of 7
-};
+enum Ring { off, ringing, ringing12, singing, singing12, tone, tone12 };
 
 struct Row {
-    const char* name;
+    const char* name;  // what it is for, and what one hears
     char group;
+    int rate;  // step of 25: 0, 3, 7, 10, 12, 16 are 4, 2, 1, 1/2, 1/4, 1/8 bars
     Rhythm rhythm;
-    std::array<Word, 3> words;
-    std::array<Space, 3> spaces;
-    std::array<Line, 5> lines;
-    Values values;
+    int pulse;  // in percent, as all but choices and the note: 33 is the soft, 67 the full rhythm
+    Word word;
+    int talk, vowel;
+    Space space;
+    int sway;  // 33 is the whole chosen shape
+    int drive;
+    Line line;
+    int chord;
+    Ring ring;
+    int note;
+    int level;  // height of the gate: evens out what the other controls do to loudness and peaks
 };
 
+// clang-format off
 constexpr Row rows[] = {
-    { "Broken Steps",            'A', heart,      { chatter, talk, sweep }, { circle, ping, scatter },
-      { octaves, run, high, climb, fifths }, { 10, 2 / 3.0f, 0.24f, 0.74f, 0.17f, 0.5f, 0.23f, 0.0f, 36, false, false, 1 } },
-    { "Early Clock",             'A', gallop,     { chatter, rise, answer }, { ping, circle, sway },
-      { hop, climb, dive, bells, fifths }, {  7, 2 / 3.0f, 0.08f, 0.45f, 0.31f, 0.0f, 0.15f, 0.0f, 48, false, false, 1 } },
-    { "Wooden Stairs",           'A', broken,     { sweep, rise, chatter }, { sway, circle, scatter },
-      { low, fifths, under, high, bells }, { 10, 1.0f, 0.27f, 0.5f, 0.3f, 1.0f, 0.41f, 0.0f, 60, false, true, 2 } },
-    { "Paper Knuckles",          'A', sixteen,    { yawn, answer, rise }, { scatter, ping, sway },
-      { octaves, high, bells, climb, fifths }, {  7, 1.0f, 0.29f, 0.75f, 0.33f, 0.0f, 0.74f, 0.0f, 48, false, false, 2 } },
-    { "Copper Kitchen",          'A', offbeat,    { sweep, talk, yawn }, { circle, scatter, sway },
-      { hop, climb, high, under, octaves }, {  7, 1.0f, 0.08f, 0.4f, 0.33f, 0.5f, 0.16f, 0.0f, 60, false, false, 1 } },
-    { "Hollow Engine",           'A', stutter,    { sweep, rise, talk }, { ping, sway, circle },
-      { low, climb, dive, under, fifths }, {  7, 2 / 3.0f, 0.02f, 0.57f, 0.14f, 0.5f, 0.74f, 0.0f, 36, false, true, 2 } },
-    { "Crooked Parade",          'A', heart,      { rise, yawn, talk }, { ping, circle, scatter },
-      { octaves, bells, under, fifths, climb }, {  7, 1.0f, 0.21f, 0.58f, 0.13f, 1.0f, 0.68f, 0.0f, 60, false, false, 2 } },
-    { "Narrow Fence",            'A', gallop,     { talk, rise, yawn }, { ping, sway, scatter },
-      { hop, low, dive, climb, octaves }, {  7, 2 / 3.0f, 0.13f, 0.57f, 0.33f, 0.0f, 0.18f, 0.0f, 60, false, false, 1 } },
-    { "Dusty Hammer",            'A', broken,     { yawn, answer, rise }, { circle, scatter, ping },
-      { low, bells, run, dive, octaves }, {  7, 2 / 3.0f, 0.06f, 0.43f, 0.18f, 0.0f, 0.62f, 0.0f, 48, false, false, 2 } },
-    { "Rubber Pocket",           'A', sixteen,    { talk, sweep, answer }, { sway, scatter, ping },
-      { octaves, fifths, low, under, run }, { 10, 1.0f, 0.2f, 0.33f, 0.17f, 0.0f, 0.15f, 0.0f, 36, false, true, 2 } },
-    { "Loose Corner",            'A', offbeat,    { yawn, answer, sweep }, { sway, ping, circle },
-      { hop, low, bells, climb, fifths }, {  7, 2 / 3.0f, 0.05f, 0.39f, 0.2f, 0.5f, 0.17f, 0.0f, 36, false, false, 1 } },
-    { "Second Ladder",           'A', stutter,    { chatter, sweep, yawn }, { sway, scatter, ping },
-      { low, hop, run, under, fifths }, {  7, 2 / 3.0f, 0.0f, 0.31f, 0.33f, 0.0f, 0.22f, 0.0f, 48, false, false, 2 } },
-    { "Empty Shuffle",           'A', heart,      { sweep, answer, rise }, { sway, circle, ping },
-      { octaves, run, hop, dive, high }, { 10, 1.0f, 0.3f, 0.29f, 0.34f, 0.0f, 0.33f, 0.0f, 36, false, false, 1 } },
-    { "Double Train",            'A', gallop,     { talk, chatter, answer }, { ping, sway, scatter },
-      { hop, low, dive, octaves, high }, {  7, 2 / 3.0f, 0.12f, 0.7f, 0.19f, 0.5f, 0.67f, 0.0f, 48, false, false, 2 } },
-    { "Heavy Anchor",            'B', eight,      { sweep, talk, answer }, { sway, circle, scatter },
-      { low, fifths, dive, high, octaves }, {  3, 2 / 3.0f, 0.15f, 0.08f, 0.36f, 0.5f, 0.73f, 0.38f, 36, true, false, 2 } },
-    { "Lower Cellar",            'B', gallop,     { yawn, talk, sweep }, { ping, sway, scatter },
-      { dive, low, octaves, fifths, high }, {  7, 2 / 3.0f, 0.11f, 0.26f, 0.23f, 0.0f, 0.99f, 0.37f, 36, false, false, 2 } },
-    { "Iron Tunnel",             'B', tresillo,   { talk, answer, yawn }, { ping, sway, scatter },
-      { under, dive, fifths, low, high }, {  7, 2 / 3.0f, 0.1f, 0.01f, 0.26f, 1.0f, 0.95f, 0.43f, 24, false, false, 2 } },
-    { "Buried Boots",            'B', sixteen,    { rise, talk, answer }, { circle, sway, scatter },
-      { low, octaves, run, under, fifths }, {  3, 2 / 3.0f, 0.18f, 0.08f, 0.21f, 1.0f, 0.9f, 0.32f, 36, false, false, 2 } },
-    { "Sunken Harbour",          'B', eight,      { talk, chatter, yawn }, { sway, scatter, circle },
-      { dive, run, under, hop, bells }, {  7, 1 / 3.0f, 0.04f, 0.33f, 0.29f, 1.0f, 0.85f, 0.33f, 24, false, true, 2 } },
-    { "Velvet Furnace",          'B', gallop,     { sweep, chatter, answer }, { sway, circle, ping },
-      { under, low, dive, fifths, climb }, {  7, 1 / 3.0f, 0.13f, 0.35f, 0.24f, 0.0f, 0.63f, 0.4f, 24, false, true, 2 } },
-    { "Muddy Whale",             'B', tresillo,   { yawn, sweep, chatter }, { sway, ping, circle },
-      { low, bells, under, run, high }, {  3, 1.0f, 0.03f, 0.13f, 0.28f, 0.5f, 0.65f, 0.37f, 24, false, true, 2 } },
-    { "Black Basement",          'B', sixteen,    { sweep, rise, yawn }, { ping, circle, scatter },
-      { dive, hop, bells, fifths, under }, {  7, 1.0f, 0.11f, 0.1f, 0.35f, 0.0f, 0.68f, 0.5f, 24, true, true, 2 } },
-    { "Diesel Gravel",           'B', eight,      { answer, sweep, yawn }, { scatter, ping, circle },
-      { under, low, dive, climb, bells }, {  3, 1 / 3.0f, 0.19f, 0.33f, 0.38f, 0.5f, 0.71f, 0.4f, 24, false, true, 2 } },
-    { "Slow Barrel",             'B', gallop,     { answer, talk, yawn }, { ping, sway, scatter },
-      { low, dive, fifths, octaves, hop }, {  7, 1 / 3.0f, 0.13f, 0.27f, 0.18f, 1.0f, 0.87f, 0.46f, 24, false, false, 2 } },
-    { "Quiet Motor",             'B', tresillo,   { chatter, rise, talk }, { circle, ping, sway },
-      { dive, fifths, high, hop, under }, {  3, 1.0f, 0.09f, 0.18f, 0.18f, 0.5f, 0.84f, 0.43f, 24, false, false, 2 } },
-    { "Tidal Canyon",            'B', sixteen,    { rise, chatter, yawn }, { circle, sway, ping },
-      { under, climb, hop, dive, fifths }, {  7, 2 / 3.0f, 0.13f, 0.34f, 0.27f, 0.0f, 0.61f, 0.43f, 36, false, false, 2 } },
-    { "Square Root",             'B', eight,      { rise, talk, yawn }, { ping, circle, sway },
-      { low, hop, bells, run, under }, {  7, 1 / 3.0f, 0.18f, 0.19f, 0.33f, 0.0f, 0.82f, 0.52f, 36, false, false, 2 } },
-    { "Leaden Bridge",           'B', gallop,     { sweep, answer, talk }, { sway, ping, circle },
-      { dive, octaves, run, bells, hop }, {  7, 2 / 3.0f, 0.2f, 0.13f, 0.21f, 0.5f, 0.74f, 0.4f, 36, true, false, 2 } },
-    { "Floating Meadow",         'C', swell,      { sweep, yawn, talk }, { scatter, circle, sway },
-      { fifths, high, climb, under, octaves }, {  7, 2 / 3.0f, 0.77f, 0.38f, 0.66f, 0.5f, 0.13f, 1.0f, 48, false, true, 1 } },
-    { "Woollen Curtain",         'C', eight,      { talk, answer, sweep }, { scatter, sway, ping },
-      { octaves, bells, high, fifths, low }, {  3, 1 / 3.0f, 0.97f, 0.77f, 0.44f, 0.0f, 0.29f, 0.71f, 48, false, false, 1 } },
-    { "Amber Lantern",           'C', heart,      { yawn, talk, chatter }, { ping, scatter, sway },
-      { high, octaves, low, under, fifths }, {  3, 1 / 3.0f, 0.8f, 0.9f, 0.63f, 1.0f, 0.06f, 0.58f, 48, false, true, 1 } },
-    { "Distant Horizon",         'C', swell,      { rise, yawn, sweep }, { circle, sway, scatter },
-      { fifths, run, under, climb, low }, {  0, 1 / 3.0f, 0.99f, 0.24f, 0.42f, 0.5f, 0.15f, 0.57f, 36, false, false, 1 } },
-    { "Northern Harbour",        'C', eight,      { rise, talk, answer }, { scatter, ping, circle },
-      { octaves, hop, high, low, bells }, {  3, 1 / 3.0f, 0.58f, 0.72f, 0.49f, 1.0f, 0.29f, 0.69f, 36, false, true, 1 } },
-    { "Silver Blanket",          'C', heart,      { answer, yawn, talk }, { scatter, sway, ping },
-      { high, low, dive, hop, bells }, {  0, 2 / 3.0f, 0.76f, 0.46f, 0.56f, 0.0f, 0.02f, 0.85f, 48, false, false, 1 } },
-    { "Open Orchard",            'C', swell,      { chatter, sweep, answer }, { circle, sway, ping },
-      { fifths, run, low, high, climb }, {  7, 1 / 3.0f, 0.76f, 0.88f, 0.48f, 0.5f, 0.14f, 0.56f, 36, false, false, 1 } },
-    { "Fading Window",           'C', eight,      { rise, answer, sweep }, { scatter, circle, sway },
-      { octaves, under, run, hop, dive }, {  3, 1 / 3.0f, 0.35f, 0.78f, 0.57f, 0.0f, 0.15f, 0.83f, 48, false, true, 1 } },
-    { "Winter Cloud",            'C', heart,      { chatter, sweep, talk }, { circle, scatter, sway },
-      { high, hop, run, climb, low }, {  3, 1 / 3.0f, 0.54f, 0.86f, 0.36f, 1.0f, 0.26f, 0.89f, 36, false, false, 1 } },
-    { "Salted Lake",             'C', swell,      { sweep, talk, rise }, { sway, ping, scatter },
-      { fifths, run, high, low, under }, {  3, 1 / 3.0f, 0.36f, 0.85f, 0.34f, 0.5f, 0.02f, 0.61f, 48, false, true, 1 } },
-    { "Pale Snowfall",           'C', eight,      { answer, rise, talk }, { circle, scatter, ping },
-      { octaves, dive, low, climb, high }, {  3, 1 / 3.0f, 0.71f, 0.43f, 0.63f, 1.0f, 0.11f, 0.63f, 36, true, true, 1 } },
-    { "Tender Feather",          'C', heart,      { talk, rise, yawn }, { sway, circle, scatter },
-      { high, hop, under, fifths, climb }, {  3, 1 / 3.0f, 0.65f, 0.78f, 0.78f, 0.0f, 0.04f, 0.79f, 36, false, false, 1 } },
-    { "Hidden Garden",           'C', swell,      { rise, yawn, talk }, { scatter, circle, sway },
-      { fifths, run, high, dive, under }, {  7, 1 / 3.0f, 0.47f, 0.65f, 0.36f, 0.5f, 0.04f, 0.61f, 36, false, true, 1 } },
-    { "Borrowed Letter",         'D', heart,      { yawn, talk, answer }, { sway, scatter, circle },
-      { fifths, hop, climb, octaves, high }, {  7, 0.0f, 0.25f, 0.47f, 0.0f, 0.5f, 0.15f, 0.91f, 48, false, true, 3 } },
-    { "Whispered Choir",         'D', tresillo,   { chatter, rise, yawn }, { ping, sway, scatter },
-      { climb, high, fifths, run, low }, {  7, 0.0f, 0.63f, 0.55f, 0.23f, 0.0f, 0.36f, 0.77f, 60, false, true, 3 } },
-    { "Golden Promise",          'D', swell,      { answer, sweep, yawn }, { sway, circle, scatter },
-      { low, fifths, bells, under, run }, {  3, 1 / 3.0f, 0.26f, 0.76f, 0.3f, 0.0f, 0.32f, 0.89f, 55, false, true, 3 } },
-    { "Second Rumour",           'D', heart,      { rise, answer, yawn }, { sway, scatter, ping },
-      { high, run, fifths, under, bells }, {  7, 0.0f, 0.63f, 0.35f, 0.3f, 0.5f, 0.02f, 0.9f, 60, true, true, 3 } },
-    { "Foreign Stranger",        'D', tresillo,   { rise, sweep, yawn }, { ping, sway, scatter },
-      { fifths, dive, high, low, bells }, {  7, 1 / 3.0f, 0.34f, 0.45f, 0.27f, 1.0f, 0.33f, 0.78f, 60, false, true, 3 } },
-    { "Sleeping Lullaby",        'D', swell,      { yawn, answer, talk }, { ping, sway, circle },
-      { climb, bells, dive, hop, under }, {  7, 0.0f, 0.55f, 0.46f, 0.24f, 1.0f, 0.33f, 0.86f, 60, false, false, 3 } },
-    { "Answered Sermon",         'D', heart,      { sweep, chatter, talk }, { circle, scatter, sway },
-      { low, run, octaves, hop, bells }, {  7, 1 / 3.0f, 0.47f, 0.78f, 0.11f, 0.5f, 0.09f, 0.9f, 60, false, true, 3 } },
-    { "Painted Question",        'D', tresillo,   { chatter, yawn, rise }, { scatter, sway, circle },
-      { high, bells, under, low, hop }, {  3, 1 / 3.0f, 0.59f, 0.68f, 0.3f, 0.5f, 0.02f, 0.96f, 48, false, false, 3 } },
-    { "Secret Mirror",           'D', swell,      { yawn, answer, rise }, { circle, ping, sway },
-      { fifths, dive, climb, low, run }, {  3, 1 / 3.0f, 0.01f, 0.53f, 0.19f, 0.0f, 0.03f, 0.69f, 48, false, true, 3 } },
-    { "Lonely Telephone",        'D', heart,      { talk, yawn, answer }, { scatter, circle, ping },
-      { climb, bells, run, under, low }, {  3, 0.0f, 0.26f, 0.62f, 0.29f, 1.0f, 0.05f, 0.64f, 48, false, true, 3 } },
-    { "Restless Neighbour",      'D', tresillo,   { rise, yawn, talk }, { ping, circle, scatter },
-      { low, dive, bells, fifths, under }, {  7, 0.0f, 0.26f, 0.73f, 0.17f, 0.5f, 0.31f, 0.69f, 48, false, false, 3 } },
-    { "Patient Witness",         'D', swell,      { answer, yawn, chatter }, { circle, ping, sway },
-      { high, dive, run, fifths, under }, {  7, 1 / 3.0f, 0.58f, 0.52f, 0.27f, 1.0f, 0.27f, 0.81f, 48, false, true, 3 } },
-    { "Honest Confession",       'D', heart,      { yawn, chatter, talk }, { circle, sway, scatter },
-      { fifths, climb, hop, high, bells }, {  7, 1 / 3.0f, 0.44f, 0.42f, 0.21f, 0.5f, 0.15f, 0.89f, 48, false, true, 3 } },
-    { "Tiny Marbles",            'E', sixteen,    { talk, rise, chatter }, { ping, scatter, sway },
-      { bells, fifths, hop, low, under }, {  7, 2 / 3.0f, 0.01f, 0.32f, 0.12f, 1.0f, 0.24f, 0.56f, 60, false, true, 1 } },
-    { "Glass Rain",              'E', gallop,     { rise, answer, talk }, { scatter, circle, sway },
-      { run, hop, fifths, octaves, dive }, {  7, 2 / 3.0f, 0.05f, 0.75f, 0.27f, 0.0f, 0.08f, 0.64f, 72, false, true, 1 } },
-    { "Running Beads",           'E', offbeat,    { talk, chatter, rise }, { circle, sway, ping },
-      { climb, hop, low, run, under }, { 10, 2 / 3.0f, 0.4f, 0.39f, 0.2f, 0.5f, 0.14f, 0.56f, 60, false, true, 1 } },
-    { "Folded Needles",          'E', sixteen,    { talk, chatter, answer }, { circle, scatter, ping },
-      { octaves, low, high, bells, dive }, { 10, 1 / 3.0f, 0.41f, 0.93f, 0.14f, 0.0f, 0.19f, 0.05f, 72, false, true, 1 } },
-    { "Spinning Carousel",       'E', gallop,     { rise, chatter, answer }, { sway, circle, ping },
-      { bells, dive, run, under, low }, {  7, 2 / 3.0f, 0.62f, 0.35f, 0.38f, 0.5f, 0.28f, 0.62f, 72, false, true, 1 } },
-    { "Bright Lemons",           'E', offbeat,    { chatter, rise, sweep }, { ping, circle, scatter },
-      { run, under, low, fifths, high }, {  7, 2 / 3.0f, 0.2f, 0.59f, 0.39f, 1.0f, 0.27f, 0.39f, 72, false, true, 1 } },
-    { "Sugar Staircase",         'E', sixteen,    { answer, chatter, rise }, { sway, circle, scatter },
-      { climb, fifths, low, under, dive }, { 10, 1 / 3.0f, 0.65f, 0.58f, 0.21f, 0.5f, 0.03f, 0.11f, 60, false, true, 1 } },
-    { "Brass Crickets",          'E', gallop,     { yawn, sweep, rise }, { scatter, circle, ping },
-      { octaves, low, high, hop, run }, { 10, 2 / 3.0f, 0.53f, 0.5f, 0.2f, 1.0f, 0.39f, 0.54f, 60, false, true, 1 } },
-    { "Skipping Compass",        'E', offbeat,    { sweep, rise, answer }, { circle, scatter, ping },
-      { bells, octaves, run, hop, dive }, { 10, 2 / 3.0f, 0.12f, 0.99f, 0.38f, 1.0f, 0.35f, 0.79f, 60, false, true, 1 } },
-    { "Nimble Ribbons",          'E', sixteen,    { rise, yawn, chatter }, { sway, ping, circle },
-      { run, hop, high, low, dive }, { 10, 2 / 3.0f, 0.18f, 0.59f, 0.21f, 0.0f, 0.04f, 0.19f, 60, false, true, 1 } },
-    { "Scattered Fireflies",     'E', gallop,     { chatter, rise, talk }, { scatter, circle, sway },
-      { climb, low, bells, dive, run }, {  7, 2 / 3.0f, 0.11f, 0.35f, 0.33f, 0.0f, 0.18f, 0.21f, 60, false, true, 1 } },
-    { "Polished Pebbles",        'E', offbeat,    { answer, rise, sweep }, { sway, scatter, ping },
-      { octaves, low, hop, high, run }, {  7, 1 / 3.0f, 0.51f, 0.79f, 0.25f, 0.5f, 0.31f, 0.46f, 60, false, true, 1 } },
-    { "Seven Keys",              'E', sixteen,    { chatter, talk, yawn }, { circle, sway, scatter },
-      { bells, climb, run, hop, fifths }, {  7, 1 / 3.0f, 0.37f, 0.62f, 0.12f, 0.0f, 0.14f, 0.58f, 72, false, true, 1 } },
-    { "Burning Wires",           'F', stutter,    { answer, talk, yawn }, { ping, circle, sway },
-      { run, under, octaves, dive, high }, { 10, 2 / 3.0f, 0.41f, 0.06f, 0.65f, 0.5f, 0.93f, 0.05f, 67, true, true, 4 } },
-    { "Rusty Hornet",            'F', broken,     { talk, chatter, rise }, { sway, scatter, ping },
-      { dive, hop, run, under, octaves }, { 16, 2 / 3.0f, 0.92f, 0.0f, 0.86f, 0.5f, 0.93f, 0.45f, 43, true, false, 3 } },
-    { "Electric Siren",          'F', sixteen,    { yawn, talk, rise }, { ping, circle, sway },
-      { bells, high, under, octaves, fifths }, { 12, 1.0f, 0.72f, 0.45f, 0.73f, 0.0f, 0.87f, 0.3f, 24, true, true, 3 } },
-    { "Feral Circuit",           'F', stutter,    { sweep, answer, yawn }, { circle, ping, sway },
-      { run, under, bells, fifths, high }, { 10, 2 / 3.0f, 0.72f, 0.86f, 0.65f, 0.0f, 0.59f, 0.12f, 43, true, false, 3 } },
-    { "Shattered Static",        'F', broken,     { rise, chatter, yawn }, { circle, scatter, sway },
-      { dive, under, high, bells, low }, { 12, 1.0f, 0.51f, 0.62f, 0.55f, 0.5f, 0.65f, 0.41f, 43, false, true, 4 } },
-    { "Reckless Furnace",        'F', sixteen,    { sweep, talk, rise }, { sway, ping, circle },
-      { bells, low, fifths, dive, run }, { 12, 1.0f, 0.81f, 0.17f, 0.93f, 0.0f, 0.71f, 0.22f, 24, false, false, 4 } },
-    { "Neon Kettle",             'F', stutter,    { answer, rise, yawn }, { sway, ping, scatter },
-      { run, climb, hop, low, under }, { 12, 2 / 3.0f, 0.99f, 0.06f, 0.86f, 0.5f, 0.71f, 0.23f, 36, true, false, 3 } },
-    { "Nervous Comet",           'F', broken,     { rise, sweep, answer }, { circle, sway, ping },
-      { dive, under, low, high, fifths }, { 12, 1.0f, 0.49f, 0.05f, 0.99f, 1.0f, 0.7f, 0.27f, 36, true, true, 4 } },
-    { "Tangled Fever",           'F', sixteen,    { rise, talk, yawn }, { sway, ping, scatter },
-      { bells, high, run, dive, fifths }, { 10, 2 / 3.0f, 0.74f, 0.98f, 0.73f, 0.5f, 0.54f, 0.0f, 67, true, true, 4 } },
-    { "Sudden Insects",          'F', stutter,    { answer, sweep, chatter }, { scatter, sway, ping },
-      { run, hop, high, octaves, bells }, { 16, 2 / 3.0f, 0.49f, 0.39f, 0.72f, 1.0f, 0.84f, 0.43f, 67, true, true, 1 } },
-    { "Magnetic Turbine",        'F', broken,     { answer, sweep, rise }, { sway, scatter, circle },
-      { dive, climb, run, octaves, bells }, { 16, 2 / 3.0f, 0.55f, 0.17f, 0.65f, 0.0f, 0.58f, 0.11f, 67, true, true, 3 } },
-    { "Howling Wolves",          'F', sixteen,    { talk, yawn, sweep }, { scatter, ping, circle },
-      { bells, fifths, high, dive, low }, { 10, 2 / 3.0f, 0.54f, 0.9f, 0.6f, 1.0f, 0.59f, 0.01f, 36, false, false, 4 } },
-    { "Backward Lightning",      'F', stutter,    { talk, answer, yawn }, { sway, scatter, circle },
-      { run, fifths, climb, octaves, bells }, { 12, 2 / 3.0f, 0.51f, 0.95f, 0.58f, 1.0f, 0.58f, 0.36f, 43, true, true, 3 } },
-    { "Endless Tide",            'G', swell,      { answer, rise, talk }, { sway, circle, scatter },
-      { fifths, bells, high, climb, dive }, {  0, 1 / 3.0f, 0.45f, 0.15f, 0.53f, 0.0f, 0.07f, 0.99f, 36, false, false, 1 } },
-    { "Drowsy Moon",             'G', heart,      { rise, answer, talk }, { scatter, ping, sway },
-      { high, climb, hop, octaves, dive }, {  1, 0.0f, 0.36f, 0.66f, 0.47f, 1.0f, 0.22f, 0.71f, 36, false, true, 1 } },
-    { "Weightless Glacier",      'G', swell,      { answer, sweep, yawn }, { scatter, circle, ping },
-      { fifths, low, bells, climb, octaves }, {  1, 0.0f, 0.49f, 0.24f, 0.38f, 1.0f, 0.02f, 0.95f, 36, false, true, 1 } },
-    { "Lunar Breath",            'G', heart,      { rise, answer, chatter }, { sway, scatter, circle },
-      { high, fifths, dive, hop, bells }, {  0, 0.0f, 0.37f, 0.75f, 0.51f, 0.5f, 0.01f, 0.92f, 36, false, false, 1 } },
-    { "Frozen Fog",              'G', swell,      { talk, rise, answer }, { scatter, sway, circle },
-      { fifths, bells, under, dive, climb }, {  1, 1 / 3.0f, 0.45f, 0.69f, 0.41f, 0.0f, 0.12f, 0.69f, 36, false, true, 1 } },
-    { "Gentle Orbit",            'G', heart,      { rise, answer, sweep }, { ping, scatter, sway },
-      { high, hop, run, under, fifths }, {  0, 1 / 3.0f, 0.65f, 0.34f, 0.67f, 1.0f, 0.16f, 0.93f, 36, false, true, 1 } },
-    { "Faint Afternoon",         'G', swell,      { answer, rise, sweep }, { scatter, sway, ping },
-      { fifths, bells, low, climb, run }, {  0, 1 / 3.0f, 0.59f, 0.49f, 0.61f, 0.5f, 0.18f, 0.51f, 36, false, false, 1 } },
-    { "Wandering Drift",         'G', heart,      { sweep, rise, talk }, { scatter, ping, circle },
-      { high, climb, hop, run, fifths }, {  0, 0.0f, 0.66f, 0.6f, 0.29f, 1.0f, 0.02f, 0.87f, 36, false, false, 1 } },
-    { "Blurred Ocean",           'G', swell,      { chatter, talk, yawn }, { scatter, ping, circle },
-      { fifths, high, bells, hop, octaves }, {  1, 0.0f, 0.66f, 0.65f, 0.38f, 1.0f, 0.07f, 0.68f, 36, false, false, 1 } },
-    { "Silent Island",           'G', heart,      { chatter, sweep, yawn }, { ping, sway, scatter },
-      { high, climb, low, run, bells }, {  3, 1 / 3.0f, 0.55f, 0.5f, 0.32f, 1.0f, 0.06f, 0.82f, 36, false, false, 1 } },
-    { "Arctic Twilight",         'G', swell,      { yawn, sweep, answer }, { scatter, circle, sway },
-      { fifths, high, low, run, under }, {  3, 1 / 3.0f, 0.39f, 0.68f, 0.48f, 1.0f, 0.15f, 0.83f, 36, false, false, 1 } },
-    { "Deep Lighthouse",         'G', heart,      { sweep, talk, rise }, { sway, scatter, ping },
-      { high, low, under, dive, fifths }, {  0, 1 / 3.0f, 0.65f, 0.31f, 0.5f, 0.0f, 0.06f, 0.93f, 36, false, false, 1 } },
-    { "Patient Sleep",           'G', swell,      { answer, rise, sweep }, { circle, ping, scatter },
-      { fifths, run, bells, climb, low }, {  0, 0.0f, 0.54f, 0.29f, 0.25f, 0.5f, 0.14f, 0.5f, 36, false, false, 1 } },
-    { "Played Strings",          'H', eight,      { answer, rise, chatter }, { ping, scatter, sway },
-      { octaves, high, bells, run, fifths }, {  7, 2 / 3.0f, 0.1f, 0.36f, 0.5f, 0.0f, 0.31f, 0.48f, 55, true, true, 5 } },
-    { "Tuned Organ",             'H', gallop,     { rise, yawn, talk }, { scatter, sway, ping },
-      { fifths, low, octaves, bells, climb }, {  7, 2 / 3.0f, 0.58f, 0.9f, 0.35f, 1.0f, 0.45f, 0.51f, 55, true, false, 5 } },
-    { "Humming Bees",            'H', swell,      { answer, chatter, talk }, { sway, circle, ping },
-      { octaves, fifths, low, dive, run }, { 10, 1 / 3.0f, 0.06f, 0.83f, 0.38f, 1.0f, 0.44f, 0.64f, 55, true, true, 6 } },
-    { "Singing Pipes",           'H', sixteen,    { answer, chatter, rise }, { ping, sway, circle },
-      { fifths, under, climb, dive, bells }, { 10, 2 / 3.0f, 0.06f, 0.38f, 0.42f, 1.0f, 0.47f, 0.68f, 36, true, true, 3 } },
-    { "Woven Reeds",             'H', eight,      { chatter, rise, answer }, { scatter, ping, circle },
-      { octaves, fifths, run, low, high }, { 10, 1 / 3.0f, 0.26f, 0.89f, 0.68f, 0.0f, 0.47f, 0.46f, 52, true, true, 5 } },
-    { "Bowed Copper",            'H', gallop,     { talk, chatter, rise }, { circle, scatter, sway },
-      { fifths, dive, hop, bells, climb }, {  7, 2 / 3.0f, 0.59f, 0.63f, 0.71f, 0.0f, 0.53f, 0.61f, 52, true, true, 6 } },
-    { "Plucked Harp",            'H', swell,      { answer, rise, chatter }, { sway, ping, scatter },
-      { octaves, high, under, run, low }, { 10, 1 / 3.0f, 0.52f, 0.83f, 0.77f, 0.5f, 0.15f, 0.55f, 36, true, false, 6 } },
-    { "Breathing Bellows",       'H', sixteen,    { rise, chatter, answer }, { scatter, ping, sway },
-      { fifths, run, under, low, high }, {  7, 2 / 3.0f, 0.23f, 0.7f, 0.35f, 0.5f, 0.12f, 0.5f, 55, true, true, 3 } },
-    { "Ringing Bottles",         'H', eight,      { talk, answer, chatter }, { scatter, sway, circle },
-      { octaves, low, high, dive, bells }, {  7, 1 / 3.0f, 0.41f, 0.71f, 0.61f, 0.5f, 0.29f, 0.38f, 48, true, false, 3 } },
-    { "Wired Machine",           'H', gallop,     { sweep, answer, yawn }, { ping, circle, scatter },
-      { fifths, hop, high, climb, run }, {  7, 1 / 3.0f, 0.63f, 0.78f, 0.41f, 1.0f, 0.17f, 0.36f, 52, true, false, 3 } },
-    { "Carved Voices",           'H', swell,      { talk, rise, sweep }, { circle, scatter, sway },
-      { octaves, low, bells, high, run }, {  7, 1 / 3.0f, 0.62f, 0.23f, 0.73f, 0.0f, 0.13f, 0.47f, 48, true, false, 4 } },
-    { "Answering Bells",         'H', sixteen,    { sweep, yawn, answer }, { sway, scatter, circle },
-      { fifths, climb, octaves, run, under }, {  7, 1 / 3.0f, 0.14f, 0.14f, 0.54f, 0.0f, 0.15f, 0.43f, 52, true, false, 5 } },
-    { "Glowing Lamp",            'H', eight,      { yawn, sweep, answer }, { circle, sway, ping },
-      { octaves, under, climb, hop, dive }, {  7, 2 / 3.0f, 0.0f, 0.28f, 0.4f, 0.0f, 0.3f, 0.36f, 48, true, false, 3 } },
+    //                   rate rhythm  pulse word  talk vowel space sway drive line  chord ring     note level
+    { "Bass Acid",      'B', 10, sixteen,   40, chatter, 45, 30, sway,     0,  40, octaves,   0, off,       48,  80 },
+    { "Bass Chug",      'B',  7, chop,      50, hum,     20, 30, sway,     0,  45, asleep,    0, off,       48,  90 },
+    { "Bass Clave",     'B',  7, clave,     50, sweep,   25, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Bass Disco",     'B',  7, eight,     40, hum,     15, 40, sway,     0,   0, bounce,    0, off,       48, 100 },
+    { "Bass Drop",      'B',  3, heart,     45, yawn,    25, 20, sway,     0,  25, dive,     60, off,       48, 100 },
+    { "Bass Engine",    'B', 10, chop,      15, hum,     20, 20, sway,     0,   0, asleep,    0, ringing12, 45,  95 },
+    { "Bass Fuzz",      'B',  7, sixteen,   50, hum,     30, 40, sway,     0, 100, asleep,    0, off,       48,  85 },
+    { "Bass Gallop",    'B',  7, gallop,    67, answer,  30, 20, sway,     0,  15, asleep,    0, off,       48, 100 },
+    { "Bass Growl",     'B',  7, eight,     45, talk,    15, 20, sway,     0,  40, deep,    100, off,       48,  95 },
+    { "Bass Octaver",   'B',  7, heart,     15, sweep,   20, 30, sway,     0,   0, deep,    100, off,       48, 100 },
+    { "Bass Pump",      'B',  7, pump,      55, sweep,   20, 20, sway,     0,  20, asleep,    0, off,       48,  95 },
+    { "Bass Steps",     'B',  7, tresillo,  40, answer,  25, 30, sway,     0,  10, under,    30, off,       48, 100 },
+    { "Bass Talker",    'B',  7, dotted,    40, talk,    55, 30, sway,     0,  15, asleep,    0, off,       48,  75 },
+    { "Bass Wobble",    'B', 10, breath,    60, wah,     35, 10, sway,     0,  10, asleep,    0, off,       48,  80 },
+    { "Beat Anvil",     'A',  7, clave,     35, hum,     10, 50, sway,     0,  10, asleep,    0, ringing,   91,  90 },
+    { "Beat Chop",      'A',  7, chop,      67, sweep,   10, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Beat Crunch",    'A',  7, tresillo,  50, hum,     20, 50, sway,     0,  90, asleep,    0, off,       48,  90 },
+    { "Beat Gallop",    'A',  7, gallop,    67, sweep,   15, 40, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Beat Halftime",  'A',  3, eight,     45, yawn,    25, 30, sway,     0,   0, deep,    100, off,       48, 100 },
+    { "Beat Marimba",   'A',  7, eight,     33, sweep,   15, 50, sway,    10,   0, asleep,    0, singing,   69, 100 },
+    { "Beat Pingpong",  'A',  7, eight,     15, hum,     10, 50, ping,    33,   0, asleep,    0, off,       48, 100 },
+    { "Beat Pump",      'A',  7, pump,      67, sweep,   15, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Beat Reverse",   'A',  7, reverse,   42, sweep,   15, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Beat Skank",     'A',  7, skank,     45, sweep,   20, 60, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Beat Stutter",   'A', 10, stutter,   67, talk,    20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Beat Toms",      'A',  7, tresillo,  30, hum,     10, 50, sway,    15,   0, under,     0, off,       48, 100 },
+    { "Beat Tumble",    'A',  7, broken,    30, rise,    20, 40, sway,     0,   0, tumble,    0, off,       48, 100 },
+    { "Beat Wahwah",    'A', 10, heart,     15, wah,     80, 20, sway,     0,   0, asleep,    0, off,       48,  70 },
+    { "Drift Aurora",   'G',  3, breath,    20, sweep,   35, 60, circle,  15,   0, top,      60, off,       48,  80 },
+    { "Drift Bells",    'G',  3, heart,     20, hum,     25, 60, sway,    20,   0, bells,    60, off,       48, 100 },
+    { "Drift Breath",   'G',  3, breath,    67, yawn,    30, 40, sway,    10,   0, asleep,    0, off,       48,  95 },
+    { "Drift Choir",    'G',  0, breath,    10, yawn,    45, 30, sway,    12,   0, fifths,   80, off,       48,  80 },
+    { "Drift Dawn",     'G',  0, swell,     33, rise,    45,  0, sway,    10,   0, climb,    80, off,       48,  80 },
+    { "Drift Foghorn",  'G',  0, breath,    20, hum,     40,  0, sway,    15,   0, asleep,    0, singing12, 48, 100 },
+    { "Drift Ladder",   'G',  0, heart,     20, rise,    30, 30, sway,    10,   0, climb,     0, off,       48, 100 },
+    { "Drift Orbit",    'G',  0, breath,    10, yawn,    25, 50, circle,  25,   0, cascade,  80, off,       48,  95 },
+    { "Drift Snow",     'G',  0, sixteen,   30, answer,  25, 80, scatter, 20,   0, run,      60, off,       48, 100 },
+    { "Drift Tide",     'G',  0, swell,     67, sweep,   30, 30, sway,    15,   0, asleep,    0, off,       48,  90 },
+    { "Drift Waves",    'G',  0, swell,     50, sweep,   20, 50, circle,  10,   0, bounce,   80, off,       48,  95 },
+    { "Drift Whale",    'G',  0, breath,    45, yawn,    40, 10, sway,    15,   0, deep,     80, off,       48, 100 },
+    { "Drift Wind",     'G',  0, breath,    45, sweep,   30, 60, scatter, 10,   0, asleep,    0, singing,   81, 100 },
+    { "Keys Arpeggio",  'E',  7, eight,     45, hum,     10, 50, sway,     0,   0, climb,     0, off,       48, 100 },
+    { "Keys Banjo",     'E',  7, gallop,    60, hum,     20, 70, sway,     0,  15, hop,       0, off,       48, 100 },
+    { "Keys Bells",     'E',  7, eight,     33, hum,     15, 80, ping,    12,   0, bells,    50, off,       48, 100 },
+    { "Keys Cascade",   'E',  7, sixteen,   33, sweep,   15, 50, sway,    15,   0, cascade,  40, off,       48, 100 },
+    { "Keys Clock",     'E',  7, eight,     45, answer,  30, 40, ping,    20,   0, octaves,   0, off,       48,  85 },
+    { "Keys Funk",      'E', 10, broken,    60, wah,     25, 20, sway,     0,  20, asleep,    0, off,       48, 100 },
+    { "Keys Harp",      'E',  7, sixteen,   45, sweep,   10, 50, scatter, 10,   0, run,      70, off,       48, 100 },
+    { "Keys Musicbox",  'E',  7, dotted,    50, hum,     30, 90, sway,    10,   0, top,       0, off,       48,  85 },
+    { "Keys Rain",      'E', 10, broken,    40, talk,    15, 70, scatter, 20,   0, run,      30, off,       48, 100 },
+    { "Keys Reggae",    'E',  7, skank,     40, hum,     25, 60, sway,     0,   0, bounce,   80, off,       48, 100 },
+    { "Keys Tango",     'E',  7, tresillo,  50, sweep,   20, 50, sway,    15,   0, fifths,   40, off,       48, 100 },
+    { "Keys Tremolo",   'E', 12, breath,    67, hum,     10, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Keys Vibes",     'E', 12, eight,     30, hum,     10, 50, circle,  33,   0, asleep,    0, off,       48, 100 },
+    { "Pad Breath",     'C',  7, breath,    67, yawn,    30, 40, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Pad Falling",    'C',  3, swell,     33, sweep,   20, 50, sway,    10,   0, tumble,   60, off,       48, 100 },
+    { "Pad Glass",      'C',  7, eight,     20, hum,     45, 90, sway,    12,   0, top,      50, off,       48,  75 },
+    { "Pad Monks",      'C',  3, breath,    20, yawn,    45,  5, sway,    10,   0, under,    80, off,       48,  85 },
+    { "Pad Organ",      'C', 10, heart,      0, hum,     15, 50, circle,  15,  15, top,     100, off,       48, 100 },
+    { "Pad Pulse",      'C',  7, eight,     67, sweep,   25, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Pad Pump",       'C',  7, pump,      60, sweep,   25, 40, sway,     0,   0, octaves,  30, off,       48,  95 },
+    { "Pad Rotor",      'C', 10, heart,      0, hum,     15, 50, circle,  33,  20, asleep,    0, off,       48, 100 },
+    { "Pad Scatter",    'C',  7, chop,      35, hum,     10, 60, scatter, 25,   0, asleep,    0, off,       48, 100 },
+    { "Pad Shimmer",    'C',  3, breath,    20, sweep,   30, 60, circle,  10,   0, octaves,  80, off,       48,  85 },
+    { "Pad Swell",      'C',  7, swell,     67, rise,    35, 20, sway,     0,   0, asleep,    0, off,       48,  80 },
+    { "Pad Trance",     'C',  7, trance,    67, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48,  95 },
+    { "Pad Wide",       'C',  7, heart,      0, sweep,   25, 50, ping,    20,   0, duet,     70, off,       48,  80 },
+    { "Play Bees",      'H', 10, sixteen,   45, hum,     20, 60, sway,    15,  30, asleep,    0, singing,   57,  95 },
+    { "Play Bells",     'H',  7, heart,     30, hum,     10, 60, sway,     0,   0, asleep,    0, ringing,   84, 100 },
+    { "Play Cello",     'H',  7, swell,     15, yawn,    35, 20, sway,     0,  15, asleep,    0, singing12, 64,  95 },
+    { "Play Choir",     'H',  3, breath,     5, yawn,    30, 30, sway,     5,   0, duet,    100, singing,   57,  95 },
+    { "Play Flute",     'H',  7, breath,    45, hum,     20, 70, sway,     0,   0, asleep,    0, tone,      81,  60 },
+    { "Play Gong",      'H',  3, heart,     10, sweep,   25, 40, sway,     0,   0, asleep,    0, ringing12, 64, 100 },
+    { "Play Guitar",    'H',  7, gallop,    45, sweep,   30, 50, sway,     0,  90, asleep,    0, singing,   52,  95 },
+    { "Play Harp",      'H',  7, sixteen,   67, hum,     15, 60, scatter, 10,   0, asleep,    0, tone,      69,  75 },
+    { "Play Motor",     'H', 10, eight,     15, hum,     20, 20, sway,     0,  10, asleep,    0, ringing,   33,  95 },
+    { "Play Organ",     'H',  7, heart,      0, hum,     10, 50, circle,  15,   0, asleep,    0, tone,      57,  65 },
+    { "Play Reeds",     'H',  7, eight,     33, talk,    45, 40, sway,     0,  50, asleep,    0, tone,      57,  75 },
+    { "Play Robot",     'H',  7, chop,      33, talk,    40, 50, sway,     0,  10, asleep,    0, singing12, 60, 100 },
+    { "Play Sub",       'H',  7, heart,     33, hum,     10, 20, sway,     0,   0, asleep,    0, tone12,    48,  95 },
+    { "Voice Alien",    'D',  7, heart,     10, sweep,   30, 50, sway,    10,   0, asleep,    0, ringing,   60,  90 },
+    { "Voice Chant",    'D',  7, eight,     50, answer,  25, 40, sway,     0,   0, duet,     80, off,       48,  85 },
+    { "Voice Choir",    'D',  3, breath,    10, hum,     15, 40, sway,    15,   0, fifths,   90, off,       48,  95 },
+    { "Voice Cyborg",   'D',  7, heart,      0, talk,    35, 40, sway,     0,   0, asleep,    0, ringing,   23,  75 },
+    { "Voice Dialogue", 'D',  3, heart,      0, hum,     10, 50, ping,    33,   0, octaves,   0, off,       48, 100 },
+    { "Voice Duet",     'D',  3, heart,      0, hum,     10, 50, sway,     0,   0, duet,    100, off,       48,  95 },
+    { "Voice Flutter",  'D', 12, chop,      50, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Voice Ghost",    'D', 12, breath,    45, hum,     30, 20, circle,  10,   0, top,     100, off,       48,  70 },
+    { "Voice Giant",    'D',  7, heart,      0, hum,     20, 20, sway,     0,   5, deep,     20, off,       48, 100 },
+    { "Voice Gnome",    'D',  7, heart,      0, hum,     20, 70, sway,     0,   0, top,       0, off,       48, 100 },
+    { "Voice Radio",    'D',  7, heart,      0, hum,     80, 95, sway,     0,  35, asleep,    0, off,       48,  90 },
+    { "Voice Robot",    'D',  7, eight,     15, hum,     25, 40, sway,     0,   0, asleep,    0, singing,   45, 100 },
+    { "Voice Yodel",    'D',  7, heart,     10, hum,     10, 50, sway,     0,   0, hop,       0, off,       48, 100 },
+    { "Wild Anvil",     'F', 10, clave,     30, talk,    25, 60, scatter,  5,  15, asleep,    0, ringing,   95,  85 },
+    { "Wild Circuit",   'F', 10, stutter,   15, talk,    15, 60, sway,     0,  15, run,      40, singing,   72, 100 },
+    { "Wild Comet",     'F', 10, sixteen,   40, rise,    45, 20, circle,  20,  50, tumble,    0, off,       48,  80 },
+    { "Wild Fever",     'F', 10, broken,    40, wah,     20, 40, sway,     0,   0, asleep,    0, ringing12, 76,  90 },
+    { "Wild Hornet",    'F', 16, breath,    50, chatter, 35, 60, sway,    10,  80, asleep,    0, singing12, 69,  90 },
+    { "Wild Insects",   'F', 16, chop,      45, talk,    20, 80, scatter, 12,  20, top,       0, off,       48,  90 },
+    { "Wild Lightning", 'F', 10, sixteen,   42, chatter, 20, 50, scatter, 10,  25, hop,       0, off,       48, 100 },
+    { "Wild Robots",    'F', 10, trance,    35, answer,  25, 50, ping,     8,  10, octaves,  20, singing12, 52,  80 },
+    { "Wild Siren",     'F',  7, heart,      0, rise,    30, 10, sway,     8,   0, asleep,    0, ringing,   72,  75 },
+    { "Wild Static",    'F', 12, chop,      55, hum,     30, 80, sway,     0, 100, asleep,    0, off,       48,  80 },
+    { "Wild Teeth",     'F', 12, trance,    60, chatter, 50, 40, sway,     0,  90, asleep,    0, off,       48,  75 },
+    { "Wild Turbine",   'F', 12, breath,    30, wah,     10, 30, circle,   5,   0, asleep,    0, ringing,   43,  95 },
+    { "Wild Wolves",    'F',  7, breath,     5, yawn,    20, 20, sway,     5,   0, climb,   100, singing,   57,  85 },
 };
-
-std::vector<std::pair<std::string_view, float>> controls(const Values& v, float melodyPosition) {
-    return {
-        { "RATE", static_cast<float>(v.rate) / 24.0f }, { "PULSE", v.pulse }, { "SWAY", v.sway },
-        { "MELODY", melodyPosition }, { "VOWEL", v.vowel }, { "TALK", v.talk }, { "WORD", v.word },
-        { "DRIVE", v.drive }, { "MIX", 1.0f }, { "CHORD", v.chord },
-        { "NOTE", static_cast<float>(v.note) / 127.0f }, { "RING", v.ringIsAwake ? 1.0f : 0.0f },
-        { "PITCH", v.pitchIsAwake ? 1.0f : 0.0f }, { "MODE", static_cast<float>(v.mode) / 6.0f },
-    };
-}
 // clang-format on
+
+FactoryPreset make(const Row& row, const std::vector<Steps>& gate) {
+    const bool isMelodyAwake = row.line != asleep, isRingAwake = row.ring != off;
+    const auto percent = [](int value) { return static_cast<float>(value) / 100.0f; };
+    std::vector<Steps> voice, space{ flat(8, 0.5f) }, line;
+    addFrom(words, row.word, 4, voice);
+    addFrom(spaces, row.space, 3, space);
+    addFrom(lines, isMelodyAwake ? row.line : dive, 5, line);
+    return { row.name,
+             row.group,
+             { { "RATE", static_cast<float>(row.rate) / 24.0f },
+               { "PULSE", percent(row.pulse) },
+               { "SWAY", percent(row.sway) },
+               { "MELODY", isMelodyAwake ? 0.0f : 0.75f },
+               { "VOWEL", percent(row.vowel) },
+               { "TALK", percent(row.talk) },
+               { "WORD", 0.0f },
+               { "DRIVE", percent(row.drive) },
+               { "MIX", 1.0f },
+               { "CHORD", percent(row.chord) },
+               { "NOTE", static_cast<float>(row.note) / 127.0f },
+               { "RING", isRingAwake ? 1.0f : 0.0f },
+               { "PITCH", isMelodyAwake ? 1.0f : 0.0f },
+               { "MODE", static_cast<float>(isRingAwake ? row.ring : ringing) / 6.0f } },
+             { { "GATE", drawAll(gate) },
+               { "VOICE", drawAll(voice) },
+               { "SPACE", drawAll(space) },
+               { "LINE", drawAll(line) } } };
+}
 
 /// The sound that everybody hears first: it breathes on the beat and says one long vowel a bar.
 FactoryPreset initialPreset() {
-    Steps heartbeat;
-    for (int beat = 0; beat < 4; ++beat)
-        heartbeat.insert(heartbeat.end(), { { 1.0f, 0.76f }, { 0.76f, 0.59f }, { 0.59f, 0.49f }, { 0.49f, 0.45f } });
-    return { "INIT",
-             'A',
-             controls({ 7, 0.25f, 0.0f, 0.35f, 0.45f, 0.0f, 0.0f, 0.0f, 48, false, false, 1 }, 0.75f),
-             { { "GATE", drawAll({ flat(16, 1.0f), heartbeat, hits(rhythms[eight]), hits(rhythms[gallop]),
-                                   hits("x.xx.xx.x.xxx.xx", 0.1f, 1.0f, 0.04f) }) },
-               { "VOICE", drawAll({ stepsOf(sweep), stepsOf(yawn), stepsOf(talk), stepsOf(chatter) }) },
-               { "SPACE", drawAll({ flat(8, 0.5f), stepsOf(sway), stepsOf(ping), stepsOf(scatter) }) },
-               { "LINE", drawAll({ stepsOf(dive), stepsOf(under), stepsOf(hop), stepsOf(climb), stepsOf(run) }) } } };
+    const Steps heartbeat = repeated(4, { { 0.97f, 0.89f }, { 0.89f, 0.79f }, { 0.79f, 0.7f }, { 0.7f, 0.63f } });
+    constexpr Row row{ "INIT", 'A', 7, heart, 25, sweep, 55, 35, sway, 0, 0, asleep, 0, off, 48, 100 };
+    return make(row, { flat(16, 1.0f), heartbeat, rhythms[eight], rhythms[gallop], rhythms[chop] });
 }
 
 }  // namespace
 
 std::vector<FactoryPreset> factoryPresets() {
     std::vector<FactoryPreset> presets{ initialPreset() };
-    for (const Row& row : rows) {
-        std::vector<Steps> words, spaces{ flat(8, 0.5f) }, lines;
-        for (Word w : row.words) words.push_back(stepsOf(w));
-        for (Space s : row.spaces) spaces.push_back(stepsOf(s));
-        for (Line l : row.lines) lines.push_back(stepsOf(l));
-        presets.push_back({ row.name,
-                            row.group,
-                            controls(row.values, 0.0f),
-                            { { "GATE", drawAll(gateOf(row.rhythm)) },
-                              { "VOICE", drawAll(words) },
-                              { "SPACE", drawAll(spaces) },
-                              { "LINE", drawAll(lines) } } });
-    }
+    for (const Row& row : rows)
+        presets.push_back(make(row, gateOf(row.rhythm, static_cast<float>(row.level) / 100.0f)));
     return presets;
 }
 

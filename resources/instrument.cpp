@@ -107,7 +107,7 @@ const Generator rows[] = {
       .place = { 0.3555f, 0.783f, 0.06f }, .captionSize = 0.107f },
     { .key = "TALK", .level = 2, .index = 9, .kind = Kind::knob,
       .label = "+TALK:VISUALRNG1::How much the mouth opens and moves. At zero it is gone.",
-      .unit = unit::percent, .initial = 0.45f, .host = 2, .preset = 2, .lock = lock::tone,
+      .unit = unit::percent, .initial = 0.55f, .host = 2, .preset = 2, .lock = lock::tone,
       .place = { 0.394f, 0.59f, 0.095f } },
     { .key = "WORD", .level = 2, .index = 10, .kind = Kind::knob,
       .label = "+WORD:MORPHMENUSRC2:VISUALSHP1::What it says: from a slow sweep to chatter.",
@@ -155,14 +155,18 @@ const Generator rows[] = {
       .label = "STAY:ISCHAOSBUTTON::On: closing the shape editor leaves the knob where it was.",
       .unit = unit::onOff, .host = 17, .preset = 17, .lock = lock::always, .place = { 0.951f, 0.805f, 0.04f, 0.06f },
       .captionSize = 0.06f },
-    // Level 15 to 25: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
+    // Level 15 to 27: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
     // preset resets them to a straight line.
     { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
-      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.0f }, { 0.3f, 0.36f }, { 1.0f, 0.5f } } },
+      .unit = unit::percent, .source = "TALK",
+      // Together with FOCUS: what lies beside the vowel keeps its level. Stronger vowels let strings and voices jump out
+      // while drums and basses vanish.
+      .way = { { 0.0f, 0.0f }, { 0.55f, 0.23f }, { 1.0f, 0.35f } } },
     { .key = "FOCUS", .level = 16, .index = 0, .kind = Kind::hidden, .label = "FOCUS",
-      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.3f, 0.54f }, { 1.0f, 0.56f } } },
+      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.55f, 0.514f }, { 1.0f, 0.55f } } },
     { .key = "THROAT", .level = 17, .index = 0, .kind = Kind::hidden, .label = "THROAT",
-      .unit = unit::semitones12, .source = "WORD", .way = { { 0.0f, 0.42f }, { 1.0f, 0.6f } } },
+      .unit = unit::semitones12, .source = "VOICE",  // big for "oo", small for "ee"
+      .way = { { 0.0f, 0.3f }, { 1.0f, 0.9f } } },
     { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
       .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.8f } } },
     { .key = "GRAIN", .level = 19, .index = 0, .kind = Kind::hidden, .label = "GRAIN",
@@ -173,19 +177,29 @@ const Generator rows[] = {
       .unit = unit::mix, .source = "MODE",
       // Off, ring, octave lower, follow, lower, tone, lower. Mix and gain rise only after the old mode has faded out:
       // the tone would burst out at the level of the follower.
-      .way = stairs({ 0.0f, 0.65f, 0.65f, 0.9f, 0.9f, 0.25f, 0.25f }), .rise = 0.2f },
+      .way = stairs({ 0.0f, 0.8f, 0.8f, 0.7f, 0.7f, 0.5f, 0.5f }), .rise = 0.2f },
     { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
-      .unit = unit::gainDb, .source = "MODE",
-      .way = stairs({ 0.5556f, 0.6367f, 0.6367f, 0.8362f, 0.8362f, 0.5556f, 0.5556f }), .rise = 0.2f },
+      .unit = unit::gainDb, .source = "MODE",  // 0.5, 1.05, 0.9, 0.36
+      .way = stairs({ 0.5556f, 0.7346f, 0.7346f, 0.6974f, 0.6974f, 0.476f, 0.476f }), .rise = 0.2f },
     { .key = "PUSH", .level = 22, .index = 0, .kind = Kind::hidden, .label = "PUSH",
-      .unit = unit::percent, .source = "DRIVE", .way = { { 0.0f, 0.1f }, { 1.0f, 0.7f } } },
-    { .key = "BITE", .level = 23, .index = 0, .kind = Kind::hidden, .label = "BITE",
-      .unit = unit::mix, .source = "DRIVE", .way = { { 0.0f, 1.0f }, { 1.0f, 0.85f } } },
+      .unit = unit::percent, .source = "DRIVE", .way = { { 0.0f, 0.0f }, { 1.0f, 0.7f } } },
+    { .key = "LIFT", .level = 23, .index = 0, .kind = Kind::hidden, .label = "LIFT",
+      .unit = unit::mix, .source = "PULSE",
+      // A gate takes loudness away. The sound beneath the vowel gives some back: 2 dB from the middle on.
+      .way = { { 0.0f, 1.0f }, { 0.25f, 1.0f }, { 0.5f, 0.87f }, { 1.0f, 0.85f } }, .rise = 0.35f, .fall = 0.35f },
     { .key = "WAKE", .level = 24, .index = 0, .kind = Kind::hidden, .label = "WAKE",
       .unit = unit::onOff, .source = "DRIVE",
       .way = { { 0.0f, 0.0f }, { 0.015f, 0.0f }, { 0.015f, 1.0f }, { 1.0f, 1.0f } } },
     { .key = "CROSS", .level = 25, .index = 0, .kind = Kind::hidden, .label = "CROSS",
       .unit = unit::mix, .source = "MIX", .way = { { 0.0f, 0.5f }, { 1.0f, 1.0f } } },
+    // The ring falls silent with what comes in. The value operation 11 of 47 makes EAR its loudness.
+    { .key = "EAR", .level = 26, .index = 0, .kind = Kind::hidden, .label = "EAR",
+      .unit = unit::percent, .feeds = { { InputSlot::process, "LISTEN" } }, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "LISTEN", .level = 26, .index = 1, .kind = Kind::hidden, .label = "LISTEN",
+      .unit = unit::percent, .initial = 11 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "TOUCH", .level = 27, .index = 0, .kind = Kind::hidden, .label = "TOUCH",
+      .unit = unit::percent, .source = "EAR", .way = { { 0.0f, 0.0f }, { 0.1f, 1.0f }, { 1.0f, 1.0f } },
+      .rise = 0.12f, .fall = 0.45f },
 };
 
 const Slot chain[] = {
@@ -199,8 +213,9 @@ const Slot chain[] = {
         { "Modulation", "MODE" },
         { "Dry/Wet", "RMIX" },
         { "On", "RING" },
-        { "Flux", {}, 1.0f },
+        { "Flux", {}, 0.3f },
         { "Wet Gain", "RGAIN" },
+        { "Volume", "TOUCH" },
         { "Sl Up", {}, 0.25f },
         { "Sl Dw", {}, 0.25f },
     } },
@@ -220,12 +235,12 @@ const Slot chain[] = {
         { "Type 2", {}, 1.0f },
         { "Type 3", {}, 3 / 9.0f },
         { "Type 4", {}, 0.0f },
+        { "Dry/Wet", "LIFT" },
     } },
     { 65, {  // grit
         { "Gain", "PUSH" },
         { "Slewrate", {}, 1.0f },
         { "OverSmp", {}, 1.0f },
-        { "Dry/Wet", "BITE" },
         { "On", "WAKE" },
     } },
     { 6, {  // gate and place

@@ -1,25 +1,48 @@
-// Listens to the instrument for its maker: every knob turned from INIT to both ends, and every factory preset, on a
-// drum loop, a pad and a voice. Prints loudness against the dry sound in LU, the change of the sound in dB, and peaks.
+// Listens to the instrument for its maker: instrument_report [presets] [FOLDER]
+// Every knob at five places between its ends, or every factory preset, on the sounds that real_sounds.py has put into a
+// folder, or else on a made drum loop, pad and voice. Loudness and peaks are those against the dry sound.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
 #include "tools/host/measure.h"
+#include "tools/host/plugin_file.h"
 #include "tools/host/render.h"
 #include "tools/host/test_sounds.h"
 
+#include <algorithm>
 #include <cstdio>
-#include <cstring>
-#include <optional>
+#include <vector>
 
 namespace tovex {
 namespace {
 
-constexpr double rate = 48000.0, seconds = 8.0;
-constexpr TestSound sounds[] = { TestSound::drums, TestSound::pad, TestSound::voice };
+constexpr double rate = 48000.0;
 
-/// A second of run-in, which isn't measured: the plug-in fades in when it is made.
-juce::AudioBuffer<float> withoutStart(const juce::AudioBuffer<float>& sound) {
-    const int start = static_cast<int>(rate);
+struct Sound {
+    double bpm;
+    juce::AudioBuffer<float> dry;
+};
+using Sounds = std::vector<Sound>;
+using Heard = std::vector<juce::AudioBuffer<float>>;  // what became of each sound
+
+Sounds soundsIn(const juce::String& folder) {
+    Sounds sounds;
+    if (folder.isEmpty()) {
+        for (const TestSound sound : { TestSound::drums, TestSound::pad, TestSound::voice })
+            sounds.push_back({ 120.0, makeTestSound(sound, 10.0, rate) });
+        return sounds;
+    }
+    const auto place = juce::File::getCurrentWorkingDirectory().getChildFile(folder);
+    for (const auto& file : place.findChildFiles(juce::File::findFiles, false, "*.wav")) {
+        const double bpm = file.getFileNameWithoutExtension().fromLastOccurrenceOf(" ", false, false).getDoubleValue();
+        if (bpm > 0.0) sounds.push_back({ bpm, readSound(file, rate) });
+    }
+    return sounds;
+}
+
+/// Without the first bar: the plug-in fades in when it is made.
+juce::AudioBuffer<float> withoutStart(const juce::AudioBuffer<float>& sound, double bpm) {
+    const int start = static_cast<int>(240.0 / bpm * rate);
     juce::AudioBuffer<float> rest(sound.getNumChannels(), sound.getNumSamples() - start);
     for (int channel = 0; channel < rest.getNumChannels(); ++channel)
         rest.copyFrom(channel, 0, sound, channel, start, rest.getNumSamples());
@@ -31,74 +54,80 @@ struct Turn {
     float position;
 };
 
-juce::AudioBuffer<float> listen(TestSound sound, std::initializer_list<Turn> turns,
-                                const juce::XmlElement* preset = nullptr) {
-    KELOAudioProcessor plugin;
-    RenderSettings settings;
-    settings.sampleRate = rate;
-    if (preset != nullptr) plugin.readPreset(*preset)->applyTo(plugin.fx_chain);
-    plugin.fx_chain.HOST_PARAM_notify_host();
-    for (const Turn& turn : turns)
-        for (auto* const parameter : plugin.getParameters())
-            if (parameter->getName(64) == turn.knob) parameter->setValue(turn.position);
-    return withoutStart(render(plugin, makeTestSound(sound, seconds + 1.0, rate), settings).sound);
+Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Turn>& turns = {}) {
+    const auto document = readPresetText(juce::String::fromUTF8(preset.data(), static_cast<int>(preset.size())));
+    Heard heard;
+    for (const Sound& sound : sounds) {
+        KELOAudioProcessor plugin;
+        plugin.readPreset(*document.root)->applyTo(plugin.fx_chain);
+        plugin.fx_chain.HOST_PARAM_notify_host();
+        for (const Turn& turn : turns)
+            for (auto* const parameter : plugin.getParameters())
+                if (parameter->getName(64) == turn.knob) parameter->setValue(turn.position);
+        RenderSettings settings;
+        settings.sampleRate = rate;
+        settings.bpm = sound.bpm;
+        heard.push_back(withoutStart(render(plugin, sound.dry, settings).sound, sound.bpm));
+    }
+    return heard;
 }
 
-void reportKnobs() {
-    struct Row {
-        const char* knob;
-        std::optional<Turn> wake;
-    };
-    constexpr Row rows[] = { { "Pulse", {} },
-                             { "Sway", {} },
-                             { "Talk", {} },
-                             { "Vowel", {} },
-                             { "Word", {} },
-                             { "Drive", {} },
-                             { "Mix", {} },
-                             { "Rate", {} },
-                             { "Melody", Turn{ "Pitch", 1.0f } },
-                             { "Chord", Turn{ "Pitch", 1.0f } },
-                             { "Note", Turn{ "Ring", 1.0f } } };
-    std::printf("%-8s%30s%30s%30s\n", "", "drums", "pad", "voice");
-    std::printf("%-8s", "INIT");
-    for (const TestSound sound : sounds) {
-        const auto dry = withoutStart(makeTestSound(sound, seconds + 1.0, rate));
-        const auto init = listen(sound, {});
-        std::printf("  %+5.1f LU           peak %5.1f", loudnessOf(init, rate) - loudnessOf(dry, rate), peakDbOf(init));
+void printLevels(const Sounds& sounds, const Heard& heard) {
+    std::vector<double> loudness, peaks;
+    for (std::size_t i = 0; i < sounds.size(); ++i) {
+        const auto dry = withoutStart(sounds[i].dry, sounds[i].bpm);
+        loudness.push_back(loudnessOf(heard[i], rate) - loudnessOf(dry, rate));
+        peaks.push_back(peakDbOf(heard[i]) - peakDbOf(dry));
     }
+    std::sort(loudness.begin(), loudness.end());
+    std::printf("  %+5.1f %+5.1f %+5.1f LU  peak %+5.1f", loudness.front(), loudness[loudness.size() / 2],
+                loudness.back(), *std::max_element(peaks.begin(), peaks.end()));
+}
+
+double change(const Heard& a, const Heard& b) {
+    double sum = 0.0;
+    for (std::size_t i = 0; i < a.size(); ++i) sum += differenceDb(a[i], b[i], rate);
+    return sum / static_cast<double>(a.size());
+}
+
+void reportKnobs(const Sounds& sounds) {
+    struct Row {
+        const char *knob, *wake;
+    };
+    constexpr Row rows[] = { { "Pulse", "" },       { "Sway", "" },       { "Talk", "" },    { "Vowel", "" },
+                             { "Word", "" },        { "Drive", "" },      { "Mix", "" },     { "Rate", "" },
+                             { "Melody", "Pitch" }, { "Chord", "Pitch" }, { "Note", "Ring" } };
+    const auto init = embedded::factoryPresets().front();
+    std::printf("%-12s", "INIT");
+    printLevels(sounds, listen(sounds, init));
     std::printf("\n");
     for (const Row& row : rows) {
-        std::printf("%-8s", row.knob);
-        for (const TestSound sound : sounds) {
-            const auto dry = withoutStart(makeTestSound(sound, seconds + 1.0, rate));
-            const Turn wake = row.wake.value_or(Turn{ "", 0.0f });
-            const auto init = listen(sound, { wake });
-            const auto low = listen(sound, { wake, { row.knob, 0.0f } }),
-                       high = listen(sound, { wake, { row.knob, 1.0f } });
-            std::printf("  %+5.1f %+5.1f: %4.1f dB  %5.1f", loudnessOf(low, rate) - loudnessOf(dry, rate),
-                        loudnessOf(high, rate) - loudnessOf(dry, rate),
-                        std::max(differenceDb(init, low, rate), differenceDb(init, high, rate)),
-                        std::max(peakDbOf(low), peakDbOf(high)));
+        Heard before;
+        for (const float position : { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f }) {
+            const Heard heard = listen(sounds, init, { { row.wake, 1.0f }, { row.knob, position } });
+            std::printf("%-7s%5.2f", row.knob, static_cast<double>(position));
+            printLevels(sounds, heard);
+            if (!before.empty()) std::printf("  change %4.1f dB", change(before, heard));
+            std::printf("\n");
             std::fflush(stdout);
+            before = heard;
         }
-        std::printf("\n");
     }
 }
 
-void reportPresets() {
-    const juce::AudioBuffer<float> init[] = { listen(TestSound::drums, {}), listen(TestSound::pad, {}) };
-    std::printf("%-24s %s\n", "", "drums: LU, peak, change; pad: the same");
-    for (const auto text : embedded::factoryPresets()) {
-        const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
-        const auto document = readPresetText(file);
-        std::printf("%-24s", file.fromLastOccurrenceOf(":END", false, false).toRawUTF8());
-        for (int i = 0; i < 2; ++i) {
-            const auto dry = withoutStart(makeTestSound(sounds[i], seconds + 1.0, rate));
-            const auto sound = listen(sounds[i], {}, document.root.get());
-            std::printf("  %+5.1f %5.1f %4.1f", loudnessOf(sound, rate) - loudnessOf(dry, rate), peakDbOf(sound),
-                        differenceDb(init[i], sound, rate));
-        }
+void reportPresets(const Sounds& sounds) {
+    juce::AudioBuffer<float> silence(2, static_cast<int>(2.0 * rate));
+    silence.clear();
+    const auto presets = embedded::factoryPresets();
+    const Heard init = listen(sounds, presets.front());
+    for (const auto preset : presets) {
+        const auto text = juce::String::fromUTF8(preset.data(), static_cast<int>(preset.size()));
+        std::printf("%-20s", text.fromLastOccurrenceOf(":END", false, false).toRawUTF8());
+        const Heard heard = listen(sounds, preset);
+        printLevels(sounds, heard);
+        std::printf("  from INIT %4.1f dB", change(init, heard));
+        const double drone = peakDbOf(listen({ { 240.0, silence } }, preset).front());
+        if (drone > -100.0) std::printf("  sounds in silence: %.0f dBFS", drone);
         std::printf("\n");
         std::fflush(stdout);
     }
@@ -109,9 +138,13 @@ void reportPresets() {
 
 int main(int argc, char** argv) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
-    if (argc > 1 && std::strcmp(argv[1], "presets") == 0)
-        tovex::reportPresets();
-    else
-        tovex::reportKnobs();
+    const bool hasPresets = argc > 1 && juce::String(argv[1]) == "presets";
+    const int folder = hasPresets ? 2 : 1;
+    const auto sounds = tovex::soundsIn(argc > folder ? juce::String::fromUTF8(argv[folder]) : juce::String());
+    if (sounds.empty()) {
+        std::fputs("There are no sounds in this folder; real_sounds.py makes some.\n", stderr);
+        return 1;
+    }
+    hasPresets ? tovex::reportPresets(sounds) : tovex::reportKnobs(sounds);
     return 0;
 }

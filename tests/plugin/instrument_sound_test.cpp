@@ -92,6 +92,8 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
 TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
     const auto input = makeTestSound(TestSound::drums, 2.5, rate);
     const auto initial = settled(play(input, {}));
+    juce::AudioBuffer<float> silence(2, 48000);
+    silence.clear();
     KELOAudioProcessor plugin;
     for (const std::string_view text : embedded::factoryPresets()) {
         const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
@@ -101,6 +103,7 @@ TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
         plugin.readPreset(*document.root)->applyTo(plugin.fx_chain);
         const auto sound = settled(render(plugin, input, {}).sound);
         EXPECT_LT(peakDbOf(sound), -1.0) << name;
+        EXPECT_LT(peakDbOf(settled(render(plugin, silence, {}).sound)), -100.0) << name << " sounds by itself";
         if (!name.startsWith("INIT(")) {
             EXPECT_GT(differenceDb(initial, sound, rate), 1.5) << name;
         }

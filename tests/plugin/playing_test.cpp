@@ -201,15 +201,15 @@ TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
 TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     { const KELOAudioProcessor firstStart; }
     ASSERT_TRUE(
-        presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
-    ASSERT_TRUE(presetFolder().getChildFile("Glass Rain.txt").copyFileTo(presetFolder().getChildFile("=7 Rain.txt")));
+        presetFolder().getChildFile("Bass Engine.txt").copyFileTo(presetFolder().getChildFile("=C3 Engine.txt")));
+    ASSERT_TRUE(presetFolder().getChildFile("Keys Rain.txt").copyFileTo(presetFolder().getChildFile("=7 Rain.txt")));
     struct Case {
         juce::MidiMessage message;
         bool preference;
         const char* name;
     };
     const Case cases[] = {
-        { juce::MidiMessage::noteOn(2, 60, 0.5f), true, "=C3 Tunnel" },
+        { juce::MidiMessage::noteOn(2, 60, 0.5f), true, "=C3 Engine" },
         { juce::MidiMessage::programChange(2, 7), true, "=7 Rain" },
         { juce::MidiMessage::noteOn(2, static_cast<juce::uint8>(60), static_cast<juce::uint8>(0)), true,
           "INIT" },  // a key let go

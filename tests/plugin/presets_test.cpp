@@ -20,8 +20,8 @@ TEST_F(Presets, AppearOnceAndAreTheUsersFromThenOn) {
     const auto count = [&] { return presetFolder().getNumberOfChildFiles(juce::File::findFiles, "*.txt"); };
     { const KELOAudioProcessor first; }
     EXPECT_EQ(count(), 107);
-    const auto edited = presetFolder().getChildFile("Glass Rain.txt"),
-               removed = presetFolder().getChildFile("Neon Kettle.txt");
+    const auto edited = presetFolder().getChildFile("Keys Rain.txt"),
+               removed = presetFolder().getChildFile("Wild Static.txt");
     edited.replaceWithText("mine");
     removed.deleteFile();
     presetFolder().getChildFile("INIT.txt").deleteFile();

@@ -66,7 +66,7 @@ TEST_F(State, IsUnmovedByGarbage) {
 // A preset that was chosen a moment ago is on its way in when the host saves the project.
 TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
     KELOAudioProcessor plugin;
-    const auto chosen = presetFolder().getChildFile("Iron Tunnel.txt");
+    const auto chosen = presetFolder().getChildFile("Bass Engine.txt");
     ASSERT_TRUE(chosen.existsAsFile());
     choosePreset(plugin, chosen);
     render(plugin, steadyTone(0.02), {});
@@ -84,7 +84,7 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     control(plugin, "Talk").setValue(0.321f);
     std::strcpy(plugin.fx_chain.PRESET_NAME, "My Sound");
     const auto state = stateOf(plugin);
-    choosePreset(plugin, presetFolder().getChildFile("Iron Tunnel.txt"));
+    choosePreset(plugin, presetFolder().getChildFile("Bass Engine.txt"));
     render(plugin, steadyTone(0.02), {});
     restore(plugin, state);
     const auto sound = render(plugin, steadyTone(0.5), {}).sound;
@@ -99,12 +99,12 @@ TEST_F(State, ChangesHandsWhileItPlays) {
     auto owned = std::make_unique<KELOAudioProcessor>();
     KELOAudioProcessor& plugin = *owned;
     ASSERT_TRUE(
-        presetFolder().getChildFile("Iron Tunnel.txt").copyFileTo(presetFolder().getChildFile("=C3 Tunnel.txt")));
+        presetFolder().getChildFile("Bass Engine.txt").copyFileTo(presetFolder().getChildFile("=C3 Engine.txt")));
     plugin.ACTIVATOR_STORE_ALL_TEXTS();
     plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
     plugin.editor_alive = true;
     const auto state = stateOf(plugin);
-    const auto preset = presetFolder().getChildFile("Glass Rain.txt").getFullPathName(),
+    const auto preset = presetFolder().getChildFile("Keys Rain.txt").getFullPathName(),
                copy = presetFolder().getChildFile("Copy.txt").getFullPathName();
 
     std::atomic<bool> isPlaying{ true };
