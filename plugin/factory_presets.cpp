@@ -4,8 +4,6 @@
 #include "engine/dsp/paths.h"
 #include "resources/embedded.h"
 
-#include <filesystem>
-
 namespace tovex {
 namespace {
 
@@ -30,7 +28,7 @@ void installFactoryPresets() {
     if (beside.createDirectory().failed()) return;
     install(beside, false);
     std::error_code error;
-    std::filesystem::rename(beside.getFullPathName().toStdString(), folder.getFullPathName().toStdString(), error);
+    std::filesystem::rename(nativePath(beside), nativePath(folder), error);
     if (error) beside.deleteRecursively();  // another instance was quicker
 }
 

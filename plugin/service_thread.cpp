@@ -1,5 +1,7 @@
 #include "plugin/service_thread.h"
 
+#include "engine/dsp/waiting.h"
+
 namespace tovex {
 
 ServiceThread::ServiceThread(std::function<void()> work) : serve(std::move(work)), thread([this] { run(); }) {}
@@ -12,7 +14,7 @@ ServiceThread::~ServiceThread() {
 
 void ServiceThread::wake() noexcept {
     calls.fetch_add(1, std::memory_order_release);
-    calls.notify_one();
+    wakeAll(calls);
 }
 
 void ServiceThread::run() {
@@ -20,10 +22,10 @@ void ServiceThread::run() {
         // Read before the work: what was asked for during the last round, a preset to
         // save perhaps, gets a round of its own.
         const bool isLastRound = isClosing.load(std::memory_order_acquire);
-        const std::uint32_t served = calls.load(std::memory_order_acquire);
+        const int served = calls.load(std::memory_order_acquire);
         serve();
         if (isLastRound) return;
-        calls.wait(served, std::memory_order_acquire);
+        sleepWhile(calls, served);
     }
 }
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <atomic>
-#include <cstdint>
 #include <functional>
 #include <thread>
 
@@ -20,7 +19,7 @@ private:
     void run();
 
     std::function<void()> serve;
-    std::atomic<std::uint32_t> calls{ 0 };
+    std::atomic<int> calls{ 0 };
     std::atomic<bool> isClosing{ false };
     std::thread thread;  // last: it uses the others
 };

@@ -22,13 +22,9 @@ public:
         return *this;
     }
     /// Exactly `decimals` digits after the point, rounded to the nearest.
-    Label& fixed(float value, int decimals) noexcept {
-        return written(std::to_chars(end, bytes + sizeof(bytes), double{ value }, std::chars_format::fixed, decimals));
-    }
+    Label& fixed(float value, int decimals) noexcept { return fraction("%.*f", decimals, value); }
     /// Up to six significant digits and no point for a whole number.
-    Label& plain(float value) noexcept {
-        return written(std::to_chars(end, bytes + sizeof(bytes), double{ value }, std::chars_format::general, 6));
-    }
+    Label& plain(float value) noexcept { return fraction("%.*g", 6, value); }
     Label& whole(int value) noexcept { return written(std::to_chars(end, bytes + sizeof(bytes), value)); }
 
     void appendTo(juce::String& out) const {
@@ -36,6 +32,17 @@ public:
     }
 
 private:
+    Label& fraction(const char* format, int digits, float value) noexcept {
+#ifdef __APPLE__  // std::to_chars writes fractions from macOS 13.4 on
+        const auto room = bytes + sizeof(bytes) - end;
+        const int length = snprintf_l(end, static_cast<std::size_t>(room), nullptr, format, digits, double{ value });
+        if (length > 0 && length < room) end += length;
+        return *this;
+#else
+        const auto style = format[3] == 'f' ? std::chars_format::fixed : std::chars_format::general;
+        return written(std::to_chars(end, bytes + sizeof(bytes), double{ value }, style, digits));
+#endif
+    }
     Label& written(std::to_chars_result result) noexcept {
         if (result.ec == std::errc()) end = result.ptr;
         return *this;

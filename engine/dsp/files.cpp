@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <cstdio>
-#include <filesystem>
 #include <memory>
 
 #ifdef _WIN32
@@ -18,14 +17,6 @@ namespace tovex {
 namespace {
 
 namespace fs = std::filesystem;
-
-fs::path nativePath(const juce::File& file) {
-#ifdef _WIN32
-    return fs::path(file.getFullPathName().toWideCharPointer());
-#else
-    return fs::path(file.getFullPathName().toRawUTF8());
-#endif
-}
 
 std::FILE* openNew(const fs::path& path) {
 #ifdef _WIN32
@@ -73,6 +64,10 @@ void syncFolder([[maybe_unused]] const fs::path& folder) {
 }
 
 }  // namespace
+
+std::filesystem::path nativePath(const juce::File& file) {
+    return reinterpret_cast<const char8_t*>(file.getFullPathName().toRawUTF8());
+}
 
 bool replaceFile(const juce::File& file, const void* data, std::size_t bytes) {
     std::error_code error;

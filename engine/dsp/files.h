@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <filesystem>
 
 namespace juce {
 class File;
@@ -10,6 +11,10 @@ class String;
 }  // namespace juce
 
 namespace tovex {
+
+/// For the standard library. Windows would read a plain string as something else than UTF-8, and miss a folder named
+/// Jürg.
+std::filesystem::path nativePath(const juce::File& file);
 
 /// Writes a sibling, makes sure that all of it has reached the disk, and renames it over `target`. Until the rename the
 /// old file stands untouched; a full disk, a read-only folder or a crash leaves it as it was. False when the new

@@ -75,6 +75,17 @@ public:
 
 private:
     unsigned saved;
+#elif defined(__aarch64__)
+    FlushToZero() noexcept {
+        asm volatile("mrs %0, fpcr" : "=r"(saved));
+        asm volatile("msr fpcr, %0" : : "r"(saved | (1u << 24)));
+    }
+    ~FlushToZero() {
+        asm volatile("msr fpcr, %0" : : "r"(saved));
+    }
+
+private:
+    std::uint64_t saved;
 #else
     FlushToZero() noexcept = default;
     ~FlushToZero() {}

@@ -80,6 +80,7 @@ juce::File Paths::exportFolder() {
         const auto chosen = choice.loadFileAsString();
         if (juce::File::isAbsolutePath(chosen) && juce::File(chosen).isDirectory()) return juce::File(chosen);
     }
+    if (movedParent() != juce::File()) return movedParent().getChildFile("Desktop");
     return juce::File::getSpecialLocation(juce::File::userDesktopDirectory);
 }
 

@@ -30,8 +30,8 @@ public:
     /// Where recordings go: the folder of the user's choice while it exists, else the desktop.
     static juce::File exportFolder();
 
-    /// Moves everything below `parent` in place of the user's application data. For
-    /// tests; call it before any instance lives.
+    /// Moves everything below `parent`, the application data and the desktop. For tests; call it before any instance
+    /// lives.
     static void moveTo(const juce::File& parent);
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/dsp/files.h"
 #include "engine/dsp/paths.h"
+#include "engine/dsp/waiting.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -81,14 +82,18 @@ WR_Export_Class::~WR_Export_Class() {
     waitUntilIdle();
     if (isIdle()) {
         moveTo(closing);
-        state.wait(closing, std::memory_order_acquire);
+        sleepWhile(state, closing);
     }
     stopThread(-1);
 }
 
 void WR_Export_Class::moveTo(State next) noexcept {
     state.store(next, std::memory_order_release);
-    state.notify_all();
+    wakeAll(state);
+}
+
+void WR_Export_Class::waitUntilIdle() const noexcept {
+    sleepWhile(state, writing);
 }
 
 void WR_Export_Class::write() noexcept {
@@ -97,7 +102,7 @@ void WR_Export_Class::write() noexcept {
 
 void WR_Export_Class::run() {
     for (;;) {
-        state.wait(idle, std::memory_order_acquire);
+        sleepWhile(state, idle);
         if (state.load(std::memory_order_acquire) == closing) return moveTo(closed);
         try {
             save(take);

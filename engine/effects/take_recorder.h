@@ -40,7 +40,7 @@ public:
 
     bool isIdle() const noexcept { return state.load(std::memory_order_acquire) == idle; }  // [audio]
     void write() noexcept;                                                                  // [audio] only while idle
-    void waitUntilIdle() const noexcept { state.wait(writing, std::memory_order_acquire); }
+    void waitUntilIdle() const noexcept;
 
     // These belong to the caller while the thread is idle, and to the thread while it writes.
     Take take;

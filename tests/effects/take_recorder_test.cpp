@@ -49,7 +49,7 @@ protected:
         return all;
     }
 
-    const juce::File desktop{ juce::String(temporaryHome.folder.string()) + "/Desktop" };
+    const juce::File desktop = temporaryHome.folder.getChildFile("Desktop");
 };
 
 // 13.5 s into 4/4 at 120 bpm is three beats into the seventh bar.

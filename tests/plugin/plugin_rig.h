@@ -25,7 +25,7 @@ protected:
         Paths::moveTo(home);
     }
     void TearDown() override {
-        Paths::moveTo({});
+        Paths::moveTo(test::temporaryHome.folder);
         home.deleteRecursively();
     }
     juce::File presetFolder() const { return home.getChildFile("ZARN Audio/ZARN Tovex/Presets"); }

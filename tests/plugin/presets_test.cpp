@@ -4,8 +4,10 @@
 #include "resources/embedded.h"
 #include "tests/plugin/plugin_rig.h"
 
+#ifndef _WIN32
 #include <sys/stat.h>
 #include <unistd.h>
+#endif
 #include <functional>
 #include <map>
 #include <random>
@@ -33,6 +35,7 @@ TEST_F(Presets, AppearOnceAndAreTheUsersFromThenOn) {
               1);
 }
 
+#ifndef _WIN32
 TEST_F(Presets, AHomeThatCannotBeWrittenIsNoReasonToFail) {
     if (geteuid() == 0)
         Paths::moveTo(juce::File("/proc/nowhere"));  // root may write everywhere else
@@ -43,6 +46,7 @@ TEST_F(Presets, AHomeThatCannotBeWrittenIsNoReasonToFail) {
     chmod(home.getFullPathName().toRawUTF8(), 0700);
 }
 
+#endif
 TEST_F(Presets, ComeBackAsTheyWereSaved) {
     KELOAudioProcessor author, reader;
     std::minstd_rand random(9);

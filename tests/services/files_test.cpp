@@ -3,9 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#ifndef _WIN32
 #include <sys/resource.h>
-
 #include <csignal>
+#endif
 
 namespace tovex {
 namespace {
@@ -35,6 +36,7 @@ TEST_F(Files, ReplacesWholeAndLeavesNothingBeside) {
     EXPECT_EQ(filesInFolder(), 1);
 }
 
+#ifndef _WIN32
 TEST_F(Files, AFullDiskLeavesTheOldFile) {
     const auto target = folder.getChildFile("preset.txt");
     ASSERT_TRUE(replaceFile(target, juce::String("old")));
@@ -54,6 +56,7 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
     EXPECT_EQ(filesInFolder(), 1);
 }
 
+#endif
 TEST_F(Files, AMissingFolderIsAFailure) {
     EXPECT_FALSE(replaceFile(folder.getChildFile("missing/preset.txt"), juce::String("text")));
 }
@@ -61,13 +64,14 @@ TEST_F(Files, AMissingFolderIsAFailure) {
 TEST_F(Files, FoldersAppearWhereTheyBelong) {
     juce::String path;
     EXPECT_FALSE(_get_path_ZARN_CURRENT_PLUGIN_Preferences(path));
-    EXPECT_EQ(path, folder.getFullPathName() + "/ZARN Audio/ZARN Tovex/Preferences/");
+    EXPECT_EQ(juce::File(path), folder.getChildFile("ZARN Audio/ZARN Tovex/Preferences"));
+    EXPECT_TRUE(path.endsWith(juce::File::getSeparatorString()));
     EXPECT_TRUE(juce::File(path).getChildFile("helpactive.txt").existsAsFile());
     EXPECT_TRUE(_get_path_ZARN_CURRENT_PLUGIN_Preferences(path));
 }
 
 TEST_F(Files, RecordingsGoToTheChosenFolderWhileItExists) {
-    const auto desktop = juce::File::getSpecialLocation(juce::File::userDesktopDirectory);
+    const auto desktop = folder.getChildFile("Desktop");
     EXPECT_EQ(Paths::exportFolder(), desktop);
 
     const auto chosen = folder.getChildFile("takes");

@@ -2,28 +2,23 @@
 // that plays them without a listener includes this.
 #pragma once
 
+#include "engine/dsp/paths.h"
+
 #include <cstdlib>
-#include <filesystem>
-#include <string>
 
 namespace tovex::test {
 
 class TemporaryHome {
 public:
-    TemporaryHome() {
-        std::string name = (std::filesystem::temp_directory_path() / "tovex-home-XXXXXX").string();
-        if (mkdtemp(name.data()) == nullptr) std::abort();
-        folder = name;
-        setenv("HOME", name.c_str(), 1);
+    TemporaryHome() : folder(juce::File::createTempFile("home")) {
+        if (folder.createDirectory().failed()) std::abort();
+        Paths::moveTo(folder);
     }
-    ~TemporaryHome() {
-        std::error_code ignored;
-        std::filesystem::remove_all(folder, ignored);
-    }
+    ~TemporaryHome() { folder.deleteRecursively(); }
     TemporaryHome(const TemporaryHome&) = delete;
     TemporaryHome& operator=(const TemporaryHome&) = delete;
 
-    std::filesystem::path folder;
+    const juce::File folder;
 };
 
 inline const TemporaryHome temporaryHome;

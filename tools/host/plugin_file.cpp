@@ -22,9 +22,15 @@ std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, dou
         return nullptr;
 #endif
     }
+#if JUCE_WINDOWS  // there JUCE wants the library itself, not the folder around it
+    const auto library =
+        file.isDirectory() ? file.getChildFile("Contents/x86_64-win").getChildFile(file.getFileName()) : file;
+#else
+    const auto& library = file;
+#endif
     juce::VST3PluginFormat format;
     juce::OwnedArray<juce::PluginDescription> found;
-    format.findAllTypesForFile(found, file.getFullPathName());
+    format.findAllTypesForFile(found, library.getFullPathName());
     if (found.isEmpty()) {
         error = "No plug-in answers in " + file.getFullPathName();
         return nullptr;
