@@ -99,7 +99,7 @@ public:
     void Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept;     // [audio]
     /// The text of a control as it stands, for a hand that rests on it.
     void FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(const SG_ID& address) noexcept;  // [audio]
-    void forget_sent_labels() noexcept;                                   // [audio] so that each is sent again
+    void forget_sent_labels() noexcept;  // [audio] so that each is sent again
     void SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept;    // [audio]
     void SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept;  // [audio]
     void Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept;              // [audio]
@@ -135,9 +135,9 @@ public:
     // Modulation
     std::unique_ptr<ModulationTree> tree;
     bool NEEDS_PRE_INIT = false;  // something has changed: the next slice prepares every node
-    int REFRESH_COUNT = 3;  // one less than the bursts to come after a load: each restarts all that runs in time
-    double REFRESH_TIMER = 0.0;  // seconds of sound until the next one
-    bool SYNC_CHANGED = true;    // for the processor: align the transport again
+    int REFRESH_COUNT = 3;        // one less than the bursts to come after a load: each restarts all that runs in time
+    double REFRESH_TIMER = 0.0;   // seconds of sound until the next one
+    bool SYNC_CHANGED = true;     // for the processor: align the transport again
 
     // Host parameters and MIDI map
     HostParamList HOST_PARAMS;  // in the host's order, which never changes

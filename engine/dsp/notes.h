@@ -7,11 +7,11 @@
 namespace tovex {
 
 /// From C upwards; raised notes are always sharps.
-inline constexpr std::array noteNames { "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
+inline constexpr std::array noteNames{ "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
 
 /// Hz, by MIDI note. Counting from note 9, an A, gives exact values for every A.
 inline const std::array<double, 128> NOTE_TO_FREQ = [] {
-    std::array<double, 128> frequencies {};
+    std::array<double, 128> frequencies{};
     for (std::size_t note = 0; note < frequencies.size(); ++note)
         frequencies[note] = 13.75 * std::pow(2.0, (static_cast<double>(note) - 9.0) / 12.0);
     return frequencies;

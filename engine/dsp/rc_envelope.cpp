@@ -16,7 +16,9 @@ constexpr int endless = std::numeric_limits<int>::max();
 
 }  // namespace
 
-AdsrRc::AdsrRc() noexcept { set_sample_freq(sampleRate); }
+AdsrRc::AdsrRc() noexcept {
+    set_sample_freq(sampleRate);
+}
 
 void AdsrRc::set_sample_freq(float hz) noexcept {
     sampleRate = hz;
@@ -53,7 +55,9 @@ void AdsrRc::set_rls_time(float seconds) noexcept {
     shape(release, 0.0, fallMargin, std::log(fallMargin), seconds);
 }
 
-void AdsrRc::note_on() noexcept { enter(attack); }
+void AdsrRc::note_on() noexcept {
+    enter(attack);
+}
 
 void AdsrRc::note_off() noexcept {
     if (stage != idle && stage != release) enter(release);
@@ -124,8 +128,10 @@ void AdsrRc::startCurve() noexcept {
 void AdsrRc::skipArrivedStages() noexcept {
     while (stage != idle && samplesLeft <= 0) {
         stage = stage == release ? idle : static_cast<Stage>(stage + 1);
-        if (stage == idle) level = 0.0;
-        else startCurve();
+        if (stage == idle)
+            level = 0.0;
+        else
+            startCurve();
     }
 }
 

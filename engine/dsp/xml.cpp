@@ -102,8 +102,8 @@ bool hasOnlyKnownEntities(std::string_view text) {
 std::unique_ptr<juce::XmlElement> parseXml(std::string_view utf8) {
     utf8 = utf8.substr(0, utf8.find('\0'));
     const int bytes = static_cast<int>(std::min<std::size_t>(utf8.size(), std::numeric_limits<int>::max()));
-    const bool isOurs = juce::CharPointer_UTF8::isValidString(utf8.data(), bytes) && hasOnlyKnownEntities(utf8)
-                        && TagWalker(utf8).isPlain();
+    const bool isOurs = juce::CharPointer_UTF8::isValidString(utf8.data(), bytes) && hasOnlyKnownEntities(utf8) &&
+                        TagWalker(utf8).isPlain();
     if (!isOurs) return nullptr;
     return juce::parseXML(juce::String::fromUTF8(utf8.data(), bytes));
 }

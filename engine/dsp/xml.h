@@ -6,7 +6,11 @@
 #include <memory>
 #include <string_view>
 
-namespace juce { class MemoryBlock; class String; class XmlElement; }
+namespace juce {
+class MemoryBlock;
+class String;
+class XmlElement;
+}  // namespace juce
 
 namespace tovex {
 

@@ -81,7 +81,8 @@ void Engine_FX::process(SliceAudio& audio) noexcept {
 
     effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
 
-    // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and in everything behind it.
+    // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and in everything behind
+    // it.
     if (isSound(audio.left, audio.n) && isSound(audio.right, audio.n)) return;
     std::fill_n(audio.left, audio.n, 0.0f);
     std::fill_n(audio.right, audio.n, 0.0f);

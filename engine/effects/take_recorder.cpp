@@ -70,7 +70,8 @@ void ReturnPages::operator()(float* samples) const noexcept {
 
 Take::Take(double newSampleRate) : sampleRate(newSampleRate) {
     const auto samples = static_cast<std::int64_t>(longestSeconds * newSampleRate);
-    for (SystemPages* const side : { &left, &right }) *side = takePages(static_cast<std::size_t>(samples) * sizeof(float));
+    for (SystemPages* const side : { &left, &right })
+        *side = takePages(static_cast<std::size_t>(samples) * sizeof(float));
     if (left != nullptr && right != nullptr) capacity = samples;
 }
 

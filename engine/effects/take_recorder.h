@@ -12,8 +12,8 @@
 
 namespace tovex {
 
-/// Memory straight from the system: zeroed, and page by page only as it is first written, so that a recorder that is never
-/// used costs nothing. The heap would hand out used memory again, and would have to clear all of it.
+/// Memory straight from the system: zeroed, and page by page only as it is first written, so that a recorder that is
+/// never used costs nothing. The heap would hand out used memory again, and would have to clear all of it.
 struct ReturnPages {
     std::size_t bytes = 0;
     void operator()(float* samples) const noexcept;

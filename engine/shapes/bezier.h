@@ -45,7 +45,7 @@ private:
     float memoCx = std::numeric_limits<float>::quiet_NaN(), memoCy = memoCx;  // NaN equals nothing: no memo yet
     const Curve* nearest = nullptr;  // the first of the four curves around the control values
     float fractionX = 0.0f, fractionY = 0.0f;
-    int column = -1;  // -1 = none
+    int column = -1;                  // -1 = none
     float left = 0.0f, right = 0.0f;  // the curve at `column` and at the next one
 };
 

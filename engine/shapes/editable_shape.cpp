@@ -11,7 +11,9 @@ namespace {
 
 constexpr float flatHeight = 0.005f;  // a handle has no room to bend a curve that is lower
 
-bool isVertical(const KELO_SHAPE_SEGMENT& segment) { return segment.x1 == segment.x2; }
+bool isVertical(const KELO_SHAPE_SEGMENT& segment) {
+    return segment.x1 == segment.x2;
+}
 
 /// The segment under x; the first one when there is none. Never for an empty shape.
 const KELO_SHAPE_SEGMENT& segmentAt(const std::vector<KELO_SHAPE_SEGMENT>& segments, float x) {
@@ -68,8 +70,8 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     const int count = static_cast<int>(segments.size());
     for (int i = 0; i < count; ++i) {
         const KELO_SHAPE_SEGMENT& s = segments[i];
-        const ShapePoint from { s.x1, s.y1 }, to { s.x2, s.y2 };
-        const ShapePoint control { s.x1 + s.width * s.cx, s.y1 + s.height * s.cy };
+        const ShapePoint from{ s.x1, s.y1 }, to{ s.x2, s.y2 };
+        const ShapePoint control{ s.x1 + s.width * s.cx, s.y1 + s.height * s.cy };
         const bool isCrowded = std::min(distance(control, from), distance(control, to)) <= pointRadius;
         if (s.control_room * view.zoom > 0.5f && !view.pointsOnly &&
             isCaught(control, isCrowded ? crowdedRadius : pointRadius))
@@ -80,7 +82,7 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     }
 
     const KELO_SHAPE_SEGMENT& s = segmentAt(segments, mouse.x);
-    ShapeHit hit { ShapeHit::nothing, static_cast<int>(&s - segments.data()), {} };
+    ShapeHit hit{ ShapeHit::nothing, static_cast<int>(&s - segments.data()), {} };
     if (view.pointsOnly) return hit;
 
     // The curve above or below the mouse and the curve beside it span a small triangle. The foot of its height is close
@@ -90,7 +92,7 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     const float curveY = s.y1 + s.height * heightOfCurve;
     const float dy = curveY - mouseY;
     if (!(std::abs(dy) <= 0.2f)) return hit;
-    const KELO_SHAPE_SEGMENT_Store lyingDown { std::min(s.y1, s.y2), 0.0f, s.cy, s.cx, std::max(s.y1, s.y2), 1.0f };
+    const KELO_SHAPE_SEGMENT_Store lyingDown{ std::min(s.y1, s.y2), 0.0f, s.cy, s.cx, std::max(s.y1, s.y2), 1.0f };
     const float level = s.height > 0.0f ? mouseY : s.y1 + s.y2 - mouseY;
     const float curveX = s.x1 + s.width * curves->get_Y_01_from_X_01_for_testing_mouse(lyingDown, level);
     const float dx = mouse.x - curveX, across = dx * aspect * dx * aspect;
@@ -149,7 +151,9 @@ bool KELO_SHAPE::remove_point_X1(int index) {
     return lost.selected_p1;
 }
 
-std::vector<ShapePoint> KELO_SHAPE::get_points_vector() const { return KELO_SHAPE_Store(this).get_points_vector(); }
+std::vector<ShapePoint> KELO_SHAPE::get_points_vector() const {
+    return KELO_SHAPE_Store(this).get_points_vector();
+}
 
 std::vector<ShapePoint> KELO_SHAPE::get_points_vector_XYC() const {
     std::vector<ShapePoint> controls;
@@ -161,7 +165,7 @@ void KELO_SHAPE::set_points_vector_with_XY_AND_PC(const std::vector<ShapePoint>&
                                                   const std::vector<ShapePoint>& controls) {
     std::vector<ShapePoint> alternating;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        if (i > 0) alternating.push_back(i <= controls.size() ? controls[i - 1] : ShapePoint { 0.5f, 0.5f });
+        if (i > 0) alternating.push_back(i <= controls.size() ? controls[i - 1] : ShapePoint{ 0.5f, 0.5f });
         alternating.push_back(points[i]);
     }
     set_points_vector_with_XYC(alternating);

@@ -29,8 +29,8 @@ struct KELO_SHAPE_SEGMENT : KELO_SHAPE_SEGMENT_Store {
     bool drag_p1 = false, drag_p2 = false, drag_control = false;  // follows the running drag
     float origin_x1 = 0.0f, origin_y1 = 0.0f, origin_x2 = 0.0f, origin_y2 = 0.0f, origin_cx = 0.0f, origin_cy = 0.0f;
     float drag_scale_x = 1.0f, drag_scale_y = 1.0f;
-    std::array<float, 4> limits_p1 { 0.0f, 1.0f, 0.0f, 1.0f };  // lowest x, highest x, lowest y, highest y
-    std::array<float, 4> limits_p2 { 0.0f, 1.0f, 0.0f, 1.0f };
+    std::array<float, 4> limits_p1{ 0.0f, 1.0f, 0.0f, 1.0f };  // lowest x, highest x, lowest y, highest y
+    std::array<float, 4> limits_p2{ 0.0f, 1.0f, 0.0f, 1.0f };
     int prev_index = -1;  // the segment whose end follows this one's start while dragging
 };
 
@@ -46,7 +46,7 @@ struct ShapeHit {
 struct ShapeView {
     int width = 1, height = 1;  // pixels
     float zoom = 1.0f;
-    bool pointsOnly = false;    // the curve between the points can't be caught, nor can its handles
+    bool pointsOnly = false;  // the curve between the points can't be caught, nor can its handles
 };
 
 struct KELO_SHAPE : ShapeTraits {

@@ -16,7 +16,10 @@ bool isStraightLine(const KELO_SHAPE_SEGMENT_Store& segment, float tolerance) {
 
 int classifyLine(const KELO_SHAPE_SEGMENT_Store& s, SG_Settings& settings) {
     if (!isStraightLine(s, 0.0f)) return general;
-    struct Known { float y1, y2; FastCase fastCase; };
+    struct Known {
+        float y1, y2;
+        FastCase fastCase;
+    };
     constexpr Known knownLines[] = { { 0.0f, 1.0f, rising }, { 1.0f, 0.0f, falling }, { 0.0f, 0.5f, halfRamp },
                                      { 0.0f, 0.0f, zero },   { 1.0f, 1.0f, one },     { 0.5f, 0.5f, half } };
     if (s.x1 == 0.0f && s.x2 == 1.0f)
@@ -57,10 +60,14 @@ int classify(const std::vector<KELO_SHAPE_Store>& shapes, SG_Settings& settings)
     if (shapes.size() != 1 || shapes[0].start != 0.0f || shapes[0].speed != 1.0f) return general;
     const auto& segments = shapes[0].segments;
     switch (segments.size()) {
-        case 1: return classifyLine(segments[0], settings);
-        case 2: return classifyTwoLines(segments[0], segments[1], settings);
-        case 3: return classifyStep(segments[0], segments[1], segments[2], settings);
-        default: return general;
+        case 1:
+            return classifyLine(segments[0], settings);
+        case 2:
+            return classifyTwoLines(segments[0], segments[1], settings);
+        case 3:
+            return classifyStep(segments[0], segments[1], segments[2], settings);
+        default:
+            return general;
     }
 }
 
@@ -84,8 +91,9 @@ CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexce
 }
 
 void CurveReader::useFastCase(int fastCase, const SG_Settings& settings) noexcept {
-    constexpr Line fixedLines[] = { {},             { 1.0f, 0.0f }, { -1.0f, 1.0f }, { 0.5f, 0.0f },
-                                    { 0.0f, 0.0f }, { 0.0f, 1.0f }, { 0.0f, 0.5f } };
+    constexpr Line fixedLines[] = {
+        {}, { 1.0f, 0.0f }, { -1.0f, 1.0f }, { 0.5f, 0.0f }, { 0.0f, 0.0f }, { 0.0f, 1.0f }, { 0.0f, 0.5f }
+    };
     isStraight = true;
     if (fastCase < line) {
         after = fixedLines[fastCase];
@@ -94,8 +102,8 @@ void CurveReader::useFastCase(int fastCase, const SG_Settings& settings) noexcep
     } else {
         const bool isStep = fastCase == step;
         split = settings.fast_split;
-        before = isStep ? Line { 0.0f, settings.fast_a } : Line { settings.fast_a, settings.fast_b };
-        after = isStep ? Line { 0.0f, settings.fast_b } : Line { settings.fast_a2, settings.fast_b2 };
+        before = isStep ? Line{ 0.0f, settings.fast_a } : Line{ settings.fast_a, settings.fast_b };
+        after = isStep ? Line{ 0.0f, settings.fast_b } : Line{ settings.fast_a2, settings.fast_b2 };
     }
 }
 

@@ -28,7 +28,9 @@ public:
     }
 
 private:
-    struct Line { float slope = 0.0f, offset = 0.0f; };
+    struct Line {
+        float slope = 0.0f, offset = 0.0f;
+    };
 
     void useFastCase(int fastCase, const SG_Settings& settings) noexcept;
     void useStraightSegments() noexcept;

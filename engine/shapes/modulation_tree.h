@@ -38,7 +38,8 @@ public:
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_ROOTS;  // in the order of addRoot
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_CHAIN;  // all others, each generator once
     std::vector<SG_Processor*> SG_PROC_ORDER;                  // reached by the last preparation
-    std::array<SG_Processor*, InputSlot::count> PROCESSOR_SGS{};  // constants of the edited generator, null when none is
+    std::array<SG_Processor*, InputSlot::count>
+        PROCESSOR_SGS{};  // constants of the edited generator, null when none is
 
 private:
     class Linker;

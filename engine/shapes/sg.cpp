@@ -59,7 +59,7 @@ KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& 
     result.segments.reserve(more.segments.size());
     for (int i = 0; i < lastWanted; ++i) {
         const int from = std::min(source[i], last), to = std::min(source[i + 1], last);
-        Segment segment { points[from].x, points[from].y, 0.5f, 0.5f, points[to].x, points[to].y };
+        Segment segment{ points[from].x, points[from].y, 0.5f, 0.5f, points[to].x, points[to].y };
         if (from != to) {
             segment.cx = fewer.segments[from].cx;
             segment.cy = fewer.segments[from].cy;
@@ -80,7 +80,7 @@ float easedWeight(float t) noexcept {
 Segment mixed(const Segment& a, const Segment& b, float weightOfB) noexcept {
     const float weightOfA = 1.0f - weightOfB;
     const auto mix = [=](float ofA, float ofB) { return weightOfA * ofA + weightOfB * ofB; };
-    Segment s { mix(a.x1, b.x1), mix(a.y1, b.y1), 0.0f, 0.0f, mix(a.x2, b.x2), mix(a.y2, b.y2) };
+    Segment s{ mix(a.x1, b.x1), mix(a.y1, b.y1), 0.0f, 0.0f, mix(a.x2, b.x2), mix(a.y2, b.y2) };
     const float controlX = mix(a.x1 + a.cx * (a.x2 - a.x1), b.x1 + b.cx * (b.x2 - b.x1));
     const float controlY = mix(a.y1 + a.cy * (a.y2 - a.y1), b.y1 + b.cy * (b.y2 - b.y1));
     s.cx = controlValue(controlX, s.x1, s.x2);
@@ -107,7 +107,7 @@ void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
     target = {};
     target.segments = std::move(memory);
     if (count == 0) {
-        target.segments.assign(1, Segment {});
+        target.segments.assign(1, Segment{});
         return;
     }
     const int lower = position > nearestPosition ? nearest : nearest - 1;
@@ -123,7 +123,7 @@ void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
 
 }  // namespace
 
-SG::SG() : SG_LFO_SHAPE { KELO_SHAPE_Store::diagonal() } {
+SG::SG() : SG_LFO_SHAPE{ KELO_SHAPE_Store::diagonal() } {
     bool ignored = false;
     Update_SG_LFO_SHAPE_MORPHED(&ignored, true);
 }

@@ -9,7 +9,11 @@
 #include <memory>
 #include <vector>
 
-namespace juce { class File; class String; class XmlElement; }
+namespace juce {
+class File;
+class String;
+class XmlElement;
+}  // namespace juce
 
 namespace tovex {
 
@@ -20,25 +24,52 @@ struct SG_ID {
     bool operator==(const SG_ID&) const = default;
 };
 
-struct SgMode { enum { follow, lfo, seq, env, wave, out, meta }; };
-struct SgSync { enum { none, seconds, bar, midiShot, note }; };  // 5 to 9 run free
-struct MorphMode { enum { nearest, eased, linear }; };
+struct SgMode {
+    enum { follow, lfo, seq, env, wave, out, meta };
+};
+struct SgSync {
+    enum { none, seconds, bar, midiShot, note };
+};  // 5 to 9 run free
+struct MorphMode {
+    enum { nearest, eased, linear };
+};
 inline constexpr int showsAsCurve = 5;  // an SG_GUI_SHOWS_AS: the control draws its curve
-struct PencilMode { enum { point, line, decay, attack, step, block }; };
+struct PencilMode {
+    enum { point, line, decay, attack, step, block };
+};
 /// The inputs of a generator. Other generators can feed each of them.
 struct InputSlot {
-    enum { in, up, down, inertia, morph, rate, sync, rec, range, offset, attack, decay, sustain, release, trigger,
-           other, process, mixer, count };
+    enum {
+        in,
+        up,
+        down,
+        inertia,
+        morph,
+        rate,
+        sync,
+        rec,
+        range,
+        offset,
+        attack,
+        decay,
+        sustain,
+        release,
+        trigger,
+        other,
+        process,
+        mixer,
+        count
+    };
 };
 enum { KELO_VPG_VST, KELO_VPG_PRESET, KELO_VPG_MANUAL, KELO_VPG_LOCK };
 
 using SlotValues = std::array<float, InputSlot::count>;
-inline constexpr SlotValues initialSlotValues { 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.81f, 0.0f, 0.5f, 1.0f, 0.5f,
-                                                0.0f, 0.1f, 0.5f, 0.2f, 0.0f, 0.0f,  0.0f, 0.5f };
+inline constexpr SlotValues initialSlotValues{ 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.81f, 0.0f, 0.5f, 1.0f,
+                                               0.5f, 0.0f, 0.1f, 0.5f, 0.2f, 0.0f,  0.0f, 0.0f, 0.5f };
 
 template <std::size_t size>
 constexpr std::array<int, size> allUnset() {
-    std::array<int, size> values {};
+    std::array<int, size> values{};
     values.fill(-1);
     return values;
 }
@@ -62,21 +93,21 @@ struct SG_Settings : SG_ID {
     float fast_a = 1.0f, fast_b = 0.0f, fast_a2 = 1.0f, fast_b2 = 0.0f, fast_split = 0.5f;
 
     // Who this is for the host, for presets and for the other generators.
-    bool SG_IS_MASTER = false;               // the control that the host sees
-    bool SG_IS_CONNECTED_TO_MASTER = false;  // has such a copy
-    std::array<int, 4> SG_VPG = allUnset<4>();  // host sort number, preset slot, manual id, lock category 0..6
-    int host_param_index = -1;                  // position in HOST_PARAMS
+    bool SG_IS_MASTER = false;                         // the control that the host sees
+    bool SG_IS_CONNECTED_TO_MASTER = false;            // has such a copy
+    std::array<int, 4> SG_VPG = allUnset<4>();         // host sort number, preset slot, manual id, lock category 0..6
+    int host_param_index = -1;                         // position in HOST_PARAMS
     int label_unit_sent = -1, label_repeat_count = 0;  // keep unchanged value texts from being sent again and again
     float label_value_sent = -1.0f;
-    int CONNECTED_TO_PARENT_SG = -1, CONNECTED_TO_PARENT_LV = -1;  // feeds the main input
+    int CONNECTED_TO_PARENT_SG = -1, CONNECTED_TO_PARENT_LV = -1;                      // feeds the main input
     int CONNECTED_TO_CHILD_GUI_FOLLOW_SG = -1, CONNECTED_TO_CHILD_GUI_FOLLOW_LV = -1;  // its final value is shown here
     int CONNECTED_TO_CHILD_FX_LABEL_LV = -1, CONNECTED_TO_CHILD_FX_LABEL_FX = -1, CONNECTED_TO_CHILD_FX_LABEL_SG = -1;
 
     // How the main view draws it.
-    std::array<int, 13> SG_COLOR {};  // ARGB
-    int SG_COLOR_DEFAULT = 0;         // index into the colours of the levels
-    std::array<float, 64> FFX_PARAM {};
-    std::array<bool, 4> FFX_GROUP {};
+    std::array<int, 13> SG_COLOR{};  // ARGB
+    int SG_COLOR_DEFAULT = 0;        // index into the colours of the levels
+    std::array<float, 64> FFX_PARAM{};
+    std::array<bool, 4> FFX_GROUP{};
     bool SG_IS_FIXED_VISUAL = false;  // one of the nine that belong to no preset
     bool visible = true, link_post_pending = false;
     float SG_GUI_X = 0.0f, SG_GUI_Y = 0.0f, SG_GUI_W = 0.1f, SG_GUI_H = 1.0f;  // fractions of the view
@@ -88,16 +119,21 @@ struct SG_Settings : SG_ID {
     int SG_GUI_SHOWS_AS = 0, SG_GUI_SHOWS_IS = 0, SG_GUI_SHOWS_AS_FORCED = -1;
 
     // The trail behind a moving knob: the last two places, written in turn.
-    struct TrailPoint { float x = 0.0f, y = 0.0f, weight = 0.0f; };
-    struct TrailRing { std::array<TrailPoint, 2> points; int write_index = 0; } rec_ring;
+    struct TrailPoint {
+        float x = 0.0f, y = 0.0f, weight = 0.0f;
+    };
+    struct TrailRing {
+        std::array<TrailPoint, 2> points;
+        int write_index = 0;
+    } rec_ring;
     bool rec_flag = false, rec_updated = false;
     int rec_counter = 0, rec_interval = 64;  // samples
 
     // Processing.
-    bool host_forced = false;              // set even when the value is unchanged
+    bool host_forced = false;  // set even when the value is unchanged
     bool SG_GENERATES_KELO_TRIGS = false;
-    bool fx_active = true;                 // the effect slot of this parameter sounds
-    bool fx_active_hold = false;           // an effect's On switch: always processed, or the effect could never wake up
+    bool fx_active = true;        // the effect slot of this parameter sounds
+    bool fx_active_hold = false;  // an effect's On switch: always processed, or the effect could never wake up
     bool SG_IS_FX_DRYWET = false;
     double sample_rate = 44100.0;
     int block_size = 64;
@@ -108,7 +144,7 @@ struct SG_Settings : SG_ID {
     double lfo_phase = 0.0;
     double lfo_step = 1.0 / 44100.0;  // a sample
     bool SG_STICK_SECOND_LFO_TO_HOST = true;
-    bool resync = false;              // start the cycle again
+    bool resync = false;  // start the cycle again
 
     // The value operations that hold or wander.
     float hold_value = 1.0f;
@@ -180,12 +216,12 @@ public:
     bool Save_Shape_to_Path(const juce::File& path, int index) const;
 
     SG_Settings settings;
-    std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;  // up to maxShapes, in morph order
+    std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;                          // up to maxShapes, in morph order
     std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // pairs of neighbours with as many segments
     KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
     float morph_cache_position = -1.0f;  // for which SG_LFO_SHAPE_MORPHED was built
     int morph_cache_count = -1;
-    bool morph_dirty = false;            // rebuild it
+    bool morph_dirty = false;  // rebuild it
 
     std::unique_ptr<KELO_SHAPE_Store> display_shape;             // left by an effect; the knob update takes it
     std::unique_ptr<std::vector<KELO_SHAPE_Store>> undo_shapes;  // before an action on all shapes

@@ -94,21 +94,25 @@ constexpr double compactScale = 100000.0;
 template <typename AnySettings, typename Visitor>
 void forEachEntry(const SG_Key& key, bool compact, AnySettings& settings, Visitor visit) {
     const juce::String name(compact ? key.compactName : key.longName);
-    std::visit([&](auto member) {
-        auto& field = settings.*member;
-        if constexpr (!requires { field.size(); }) {
-            visit(field, name);
-        } else if (key.member.entry >= 0) {
-            visit(field[static_cast<std::size_t>(key.member.entry)], name);
-        } else {
-            for (std::size_t i = 0; i < field.size(); ++i) visit(field[i], name + juce::String(i));
-        }
-    }, key.member.field);
+    std::visit(
+        [&](auto member) {
+            auto& field = settings.*member;
+            if constexpr (!requires { field.size(); }) {
+                visit(field, name);
+            } else if (key.member.entry >= 0) {
+                visit(field[static_cast<std::size_t>(key.member.entry)], name);
+            } else {
+                for (std::size_t i = 0; i < field.size(); ++i) visit(field[i], name + juce::String(i));
+            }
+        },
+        key.member.field);
 }
 
 }  // namespace
 
-std::span<const SG_Key> sgKeys() { return keys; }
+std::span<const SG_Key> sgKeys() {
+    return keys;
+}
 
 double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact,
                   double initial) {
@@ -170,12 +174,14 @@ bool isInitial(const SG_Key& key, const SG_Settings& settings) {
 }
 
 void copyKey(const SG_Key& key, const SG_Settings& from, SG_Settings& to) noexcept {
-    std::visit([&](auto member) {
-        if constexpr (std::is_array_v<std::remove_reference_t<decltype(to.*member)>>)
-            std::copy(std::begin(from.*member), std::end(from.*member), to.*member);
-        else
-            to.*member = from.*member;
-    }, key.member.field);
+    std::visit(
+        [&](auto member) {
+            if constexpr (std::is_array_v<std::remove_reference_t<decltype(to.*member)>>)
+                std::copy(std::begin(from.*member), std::end(from.*member), to.*member);
+            else
+                to.*member = from.*member;
+        },
+        key.member.field);
 }
 
 }  // namespace tovex

@@ -81,11 +81,16 @@ SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, 
 void SG_PresetValues::applyTo(SG& target, bool with_midi) noexcept {
     const auto isTaken = [&](PresetPart part) {
         switch (part) {
-            case PresetPart::value: return true;
-            case PresetPart::editing: return hasEditing;
-            case PresetPart::midi: return hasEditing && with_midi;
-            case PresetPart::meta: return target.settings.SG_MODE == SgMode::meta;
-            default: return false;
+            case PresetPart::value:
+                return true;
+            case PresetPart::editing:
+                return hasEditing;
+            case PresetPart::midi:
+                return hasEditing && with_midi;
+            case PresetPart::meta:
+                return target.settings.SG_MODE == SgMode::meta;
+            default:
+                return false;
         }
     };
     for (const SG_Key& key : sgKeys())

@@ -102,7 +102,9 @@ std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Path(const juce::File&
                                                                    : nullptr;
 }
 
-juce::File shapeClipboard() { return Paths::get(Folder::shapes).getChildFile("Clipboard.xml"); }
+juce::File shapeClipboard() {
+    return Paths::get(Folder::shapes).getChildFile("Clipboard.xml");
+}
 
 std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Clipboard() {
     return Load_Current_Shape_from_Path(shapeClipboard());

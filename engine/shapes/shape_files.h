@@ -5,7 +5,11 @@
 
 #include <memory>
 
-namespace juce { class File; class String; class XmlElement; }
+namespace juce {
+class File;
+class String;
+class XmlElement;
+}  // namespace juce
 
 namespace tovex {
 

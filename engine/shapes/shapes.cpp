@@ -143,7 +143,7 @@ void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float am
     // start to the highest end stands for it.
     const auto count = static_cast<float>(source.segments.size());
     const bool isTooFine = count * source.speed * 2.0f > 1024.0f || count > maxFoldedSegments / 2;
-    Segment line { 0.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f };
+    Segment line{ 0.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f };
     for (const Segment& s : source.segments) {
         line.y1 = std::min(line.y1, s.y1);
         line.y2 = std::max(line.y2, s.y2);

@@ -68,8 +68,8 @@ struct KELO_SHAPE_Store : ShapeTraits {
     std::vector<KELO_SHAPE_SEGMENT_Store> segments;
     float changed = 0.0f;  // 1 = rebuilt by its generator; the Distortion reads and clears it
     float display_in = 0.0f, display_out = 0.0f, display_speed = 0.0f;  // what the Distortion shows beside its curve
-    std::array<int, 22> eS {};  // how the grid editor made this shape
-    int lookup_hint = 0;        // where the last look-up ended
+    std::array<int, 22> eS{};                                           // how the grid editor made this shape
+    int lookup_hint = 0;                                                // where the last look-up ended
 };
 
 /// Left to right: exactly the same curve, seen from behind.

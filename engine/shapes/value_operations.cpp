@@ -71,14 +71,16 @@ template <auto formula>
 void pointByPoint(SG_Processor& node, const SliceRun& run) noexcept {
     const OwnSignal a(node);
     const Signal b = slotSignal(node, InputSlot::other, node.sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::other]);
-    compute(node, run.n, [&](int i) { return formula(a.at(i), b.at(i)); }, a, b);
+    compute(
+        node, run.n, [&](int i) { return formula(a.at(i), b.at(i)); }, a, b);
 }
 
 template <auto formula>
 void mixing(SG_Processor& node, const SliceRun& run) noexcept {
     const OwnSignal a(node);
     const Signal b = slotSignal(node, InputSlot::other, middle), m = slotSignal(node, InputSlot::mixer, middle);
-    compute(node, run.n, [&](int i) { return formula(a.at(i), b.at(i), m.at(i)); }, a, b, m);
+    compute(
+        node, run.n, [&](int i) { return formula(a.at(i), b.at(i), m.at(i)); }, a, b, m);
 }
 
 template <auto formula>
@@ -160,14 +162,16 @@ void switchToUpstream(SG_Processor& node, const SliceRun& run) noexcept {
     if (node.upstream == nullptr || other == nullptr) return;
     const OwnSignal a(node);
     const Signal b(*other), u(*node.upstream);
-    compute(node, run.n, [&](int i) { return b.at(i) < 0.5f ? u.at(i) : a.at(i); }, a, b, u);
+    compute(
+        node, run.n, [&](int i) { return b.at(i) < 0.5f ? u.at(i) : a.at(i); }, a, b, u);
 }
 
 void gate(SG_Processor& node, const SliceRun& run) noexcept {
     const SG_Processor *other = node.slot_node[InputSlot::other], *mixer = node.slot_node[InputSlot::mixer];
     if (node.upstream == nullptr || other == nullptr || mixer == nullptr) return;
     const Signal b(*other), m(*mixer), u(*node.upstream);
-    compute(node, run.n, [&](int i) { return m.at(i) < 0.5f ? u.at(i) : b.at(i) * u.at(i); }, b, m, u);
+    compute(
+        node, run.n, [&](int i) { return m.at(i) < 0.5f ? u.at(i) : b.at(i) * u.at(i); }, b, m, u);
 }
 
 void upstreamBeforeRange(SG_Processor& node, const SliceRun& run) noexcept {
@@ -178,7 +182,8 @@ void upstreamBeforeRange(SG_Processor& node, const SliceRun& run) noexcept {
     Signal u(up);
     u.values = block.out;
     u.perSample = block.out_per_sample;
-    compute(node, run.n, [&](int i) { return u.at(i); }, u);
+    compute(
+        node, run.n, [&](int i) { return u.at(i); }, u);
 }
 
 /// Takes the upstream value whenever the rhythm that the Other input selects strikes, and holds it in between.
@@ -198,7 +203,9 @@ void holdOnTriggers(SG_Processor& node, const SliceRun& run) noexcept {
     });
 }
 
-void heldVelocity(SG_Processor& node, const SliceRun&) noexcept { setConstant(node, node.sg->settings.hold_value); }
+void heldVelocity(SG_Processor& node, const SliceRun&) noexcept {
+    setConstant(node, node.sg->settings.hold_value);
+}
 
 void heldNote(SG_Processor& node, const SliceRun& run) noexcept {
     if (node.held_value < 0.0f) node.held_value = run.note_value;
@@ -274,50 +281,50 @@ using Operation = void (*)(SG_Processor&, const SliceRun&) noexcept;
 
 // In the order of the menu, whose texts stand on the right. A null operation leaves the value as it is.
 constexpr Operation operations[] = {
-    nullptr,                                                                                   // Thru
-    pointByPoint<[](float a, float b) { return a + b; }>,                                      // +
-    pointByPoint<[](float a, float b) { return a + b - 0.5f; }>,                               // +05
-    pointByPoint<[](float a, float b) { return a - b; }>,                                      // -
-    pointByPoint<[](float a, float b) { return a - b + 0.5f; }>,                               // -05
-    pointByPoint<[](float a, float b) { return a * b; }>,                                      // Mult
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * b + 0.5f; }>,                      // MultBi
-    pointByPoint<[](float a, float b) { return (a - 1.0f) * b + 1.0f; }>,                      // MultTop
-    pointByPoint<[](float a, float b) { return std::min(a, b); }>,                             // Min
-    pointByPoint<[](float a, float b) { return std::max(a, b); }>,                             // Max
-    audio<waveform>,                                                                           // Input
-    audio<level>,                                                                              // InLvl
-    audio<waveform>,                                                                           // SubIn
-    switchedLevel,                                                                             // SubLvl
-    mixing<[](float a, float b, float m) { return (1.0f - m) * a + m * b; }>,                  // CrossFade
-    mixing<[](float a, float b, float m) { return a + std::sqrt(m) * (b - a); }>,              // CrFdSqr
-    mixing<dryWet>,                                                                            // DryWet
-    noise,                                                                                     // Noise
-    pointByPoint<[](float a, float b) { return a * (99.0f * b + 1.0f); }>,                     // Mult100
-    pointByPoint<[](float a, float b) { return a * b * 10.0f; }>,                              // Mult10
-    derive,                                                                                    // Derive
-    nullptr,                                                                                   // RETIME: the LFO's
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * (0.5f - b) * 2.0f + 0.5f; }>,      // Invert
-    playState,                                                                                 // PLAYSTOP
-    pointByPoint<[](float a, float b) { return a / (15.0f * b + 1.0f); }>,                     // Div16
-    delay,                                                                                     // DELAY 2s
-    switchToUpstream,                                                                          // LFOSWITCH
-    chaos,                                                                                     // CHAOS
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * (b - 0.5f) * 2.0f + 0.5f; }>,      // MultBi2
-    nullptr,                                                                                   // RANGE-OFS: always on
-    pointByPoint<[](float a, float b) { return b - a; }>,                                      // - INV
-    upstreamBeforeRange,                                                                       // PRE RNG
-    gate,                                                                                      // LFOSWITCH2
-    holdOnTriggers,                                                                            // QUANT.TRIG
-    mixing<[](float a, float b, float m) { return a + 4.0f * (m - 0.5f) * (b - 0.5f); }>,      // LFO BI
-    mixing<[](float a, float b, float m) {                                                     // LFO BI %
+    nullptr,                                                                               // Thru
+    pointByPoint<[](float a, float b) { return a + b; }>,                                  // +
+    pointByPoint<[](float a, float b) { return a + b - 0.5f; }>,                           // +05
+    pointByPoint<[](float a, float b) { return a - b; }>,                                  // -
+    pointByPoint<[](float a, float b) { return a - b + 0.5f; }>,                           // -05
+    pointByPoint<[](float a, float b) { return a * b; }>,                                  // Mult
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * b + 0.5f; }>,                  // MultBi
+    pointByPoint<[](float a, float b) { return (a - 1.0f) * b + 1.0f; }>,                  // MultTop
+    pointByPoint<[](float a, float b) { return std::min(a, b); }>,                         // Min
+    pointByPoint<[](float a, float b) { return std::max(a, b); }>,                         // Max
+    audio<waveform>,                                                                       // Input
+    audio<level>,                                                                          // InLvl
+    audio<waveform>,                                                                       // SubIn
+    switchedLevel,                                                                         // SubLvl
+    mixing<[](float a, float b, float m) { return (1.0f - m) * a + m * b; }>,              // CrossFade
+    mixing<[](float a, float b, float m) { return a + std::sqrt(m) * (b - a); }>,          // CrFdSqr
+    mixing<dryWet>,                                                                        // DryWet
+    noise,                                                                                 // Noise
+    pointByPoint<[](float a, float b) { return a * (99.0f * b + 1.0f); }>,                 // Mult100
+    pointByPoint<[](float a, float b) { return a * b * 10.0f; }>,                          // Mult10
+    derive,                                                                                // Derive
+    nullptr,                                                                               // RETIME: the LFO's
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * (0.5f - b) * 2.0f + 0.5f; }>,  // Invert
+    playState,                                                                             // PLAYSTOP
+    pointByPoint<[](float a, float b) { return a / (15.0f * b + 1.0f); }>,                 // Div16
+    delay,                                                                                 // DELAY 2s
+    switchToUpstream,                                                                      // LFOSWITCH
+    chaos,                                                                                 // CHAOS
+    pointByPoint<[](float a, float b) { return (a - 0.5f) * (b - 0.5f) * 2.0f + 0.5f; }>,  // MultBi2
+    nullptr,                                                                               // RANGE-OFS: always on
+    pointByPoint<[](float a, float b) { return b - a; }>,                                  // - INV
+    upstreamBeforeRange,                                                                   // PRE RNG
+    gate,                                                                                  // LFOSWITCH2
+    holdOnTriggers,                                                                        // QUANT.TRIG
+    mixing<[](float a, float b, float m) { return a + 4.0f * (m - 0.5f) * (b - 0.5f); }>,  // LFO BI
+    mixing<[](float a, float b, float m) {                                                 // LFO BI %
         const float amount = 2.0f * std::abs(m - 0.5f);
         return (1.0f - amount) * a + amount * (m > 0.5f ? b : 1.0f - b);
     }>,
-    heldVelocity,                                                                              // VELOCITY
-    pointByPoint<[](float a, float b) { return a + (b - 0.5f) * 2.0f; }>,                      // +/- 1
-    heldNote,                                                                                  // NOTE NO
+    heldVelocity,                                                          // VELOCITY
+    pointByPoint<[](float a, float b) { return a + (b - 0.5f) * 2.0f; }>,  // +/- 1
+    heldNote,                                                              // NOTE NO
     // At m = 0 the square of a is left, so that nothing jumps when the Mixer arrives there.
-    mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }>,            // CF MULT
+    mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }>,  // CF MULT
 };
 
 /// Scales the value towards the offset.
@@ -327,7 +334,8 @@ void applyRange(SG_Processor& node, int n) noexcept {
     node.work = node;
     const OwnSignal a(node);
     const Signal r(*range), o(*offset);
-    compute(node, n, [&](int i) { return (1.0f - r.at(i)) * o.at(i) + r.at(i) * a.at(i); }, a, r, o);
+    compute(
+        node, n, [&](int i) { return (1.0f - r.at(i)) * o.at(i) + r.at(i) * a.at(i); }, a, r, o);
 }
 
 }  // namespace

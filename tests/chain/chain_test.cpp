@@ -33,7 +33,7 @@ struct Slots : testing::Test {
             small.chain.FX_CHAIN[i]->effect = std::move(effect);
         }
     }
-    SmallChain small { SmallChain::filterType, SmallChain::volumeType, SmallChain::filterType };
+    SmallChain small{ SmallChain::filterType, SmallChain::volumeType, SmallChain::filterType };
     Doubler* effects[3];
 };
 
@@ -80,7 +80,7 @@ TEST_F(Slots, AWokenSlotMovesWithTheNextSlice) {
 }
 
 TEST(Chain, TakesNoMemoryWhilePlaying) {
-    SmallChain small { SmallChain::filterType, SmallChain::volumeType };
+    SmallChain small{ SmallChain::filterType, SmallChain::volumeType };
     SG& lfo = small.addControl(0, 0, "LFO", -1);
     SG& knob = small.addControl(0, 1, "+KNOB", 0, 1);
     lfo.settings.SG_MODE = SgMode::lfo;
@@ -93,15 +93,16 @@ TEST(Chain, TakesNoMemoryWhilePlaying) {
     small.chain.MIDIMAP_CURRENT_VECTOR_RESET();
 
     EXPECT_EQ(allocationsIn([&] {
-        for (int slice = 0; slice < 1000; ++slice) {
-            small.transport.bpm = 100.0 + slice % 7;
-            small.chain.HOST_PARAM_update_from_host(slice % 10 == 0, true);
-            small.play();
-        }
-        small.chain.HOST_PARAM_update_all_values_after_preset_Load(false, nullptr);
-        small.chain.MIDIMAP_start_learn(0, 0, 1);
-        small.play();
-    }), 0);
+                  for (int slice = 0; slice < 1000; ++slice) {
+                      small.transport.bpm = 100.0 + slice % 7;
+                      small.chain.HOST_PARAM_update_from_host(slice % 10 == 0, true);
+                      small.play();
+                  }
+                  small.chain.HOST_PARAM_update_all_values_after_preset_Load(false, nullptr);
+                  small.chain.MIDIMAP_start_learn(0, 0, 1);
+                  small.play();
+              }),
+              0);
 }
 
 }  // namespace

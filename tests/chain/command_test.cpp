@@ -16,7 +16,9 @@ struct Probe {
 
 TEST(Command, FreesWhatItCarriesWhereverItIsDropped) {
     int alive = 0;
-    const auto carrying = [&] { return COMMAND_POST { .code = 514, .payload = CommandPayload(std::make_unique<Probe>(alive)) }; };
+    const auto carrying = [&] {
+        return COMMAND_POST{ .code = 514, .payload = CommandPayload(std::make_unique<Probe>(alive)) };
+    };
     {
         CommandPool pool(1);
         POST_COMMAND engine, editor;

@@ -36,7 +36,9 @@ TEST_F(Edits, AnswersWithTheTextOfTheNewValue) {
     deputy.settings.CONNECTED_TO_CHILD_FX_LABEL_LV = 0, deputy.settings.CONNECTED_TO_CHILD_FX_LABEL_SG = 0;
     deputy.settings.CONNECTED_TO_CHILD_FX_LABEL_FX = 0, deputy.settings.SG_UNIT = 7;
     build();
-    const auto turn = [&](const SG& control, float value) { small.chain.FX_SG_KNOB_SetValue(control.settings, value, 0, true); };
+    const auto turn = [&](const SG& control, float value) {
+        small.chain.FX_SG_KNOB_SetValue(control.settings, value, 0, true);
+    };
 
     EXPECT_EQ(allocationsIn([&] { turn(knob, 0.25f); }), 0);
     EXPECT_THAT(texts(), testing::ElementsAre("25.0 %"));
@@ -91,7 +93,9 @@ TEST_F(Edits, ReleasedSlotKnobsLandWhereTheyShould) {
     curve.Update_Morph();
     build();
     small.chain.Enable_SG_EDITOR_SGC_Prop(true, curve.settings);
-    const auto release = [&](SG& sg, int slot, float value) { small.chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(&sg, slot, value); };
+    const auto release = [&](SG& sg, int slot, float value) {
+        small.chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(&sg, slot, value);
+    };
 
     release(other, InputSlot::sync, 0.5f);
     EXPECT_EQ(other.settings.SG_SYNC, 0) << "the editor shows another generator";

@@ -10,7 +10,10 @@ namespace {
 using test::SmallChain;
 
 TEST(ElementLabel, TagsBecomeProperties) {
-    struct Case { const char* label; int property, value; };
+    struct Case {
+        const char* label;
+        int property, value;
+    };
     constexpr Case cases[] = {
         { "KNOB", 0, 1 },
         { "KNOB:notrail:", 0, 0 },
@@ -49,7 +52,8 @@ TEST(ElementLabel, TagsBecomeProperties) {
         FFX_Element element;
         std::snprintf(element.label, sizeof element.label, "%s", c.label);
         element.set_all_FFX_PROPS_FINAL_LABEL();
-        EXPECT_EQ(element.props[static_cast<std::size_t>(c.property)], c.value) << c.label << " property " << c.property;
+        EXPECT_EQ(element.props[static_cast<std::size_t>(c.property)], c.value)
+            << c.label << " property " << c.property;
     }
     FFX_Element element;
     std::snprintf(element.label, sizeof element.label, "K:S(4):S(7):S(9)");

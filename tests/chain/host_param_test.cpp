@@ -10,7 +10,9 @@ namespace {
 using test::SmallChain;
 
 TEST(HostParameter, NamesAreThoseOfTheLabels) {
-    struct Case { const char *label, *name; };
+    struct Case {
+        const char *label, *name;
+    };
     constexpr Case cases[] = {
         { "+Rate:Morph:ColorMe::Sets morph shape timing.", "Rate" },
         { "FREE;RUN:Volume::Go on with effect when host stops", "Free Run" },
@@ -26,7 +28,13 @@ TEST(HostParameter, NamesAreThoseOfTheLabels) {
 }
 
 TEST(HostParameter, OffersTheStepsOfItsUnit) {
-    struct Case { const char* what; int unit, showsAs; float extra, columns, rows, initial; int steps, initialStep; const char* lastText; };
+    struct Case {
+        const char* what;
+        int unit, showsAs;
+        float extra, columns, rows, initial;
+        int steps, initialStep;
+        const char* lastText;
+    };
     constexpr Case cases[] = {
         { "a switch", 11, 3, 0, 0, 0, 1, 2, 1, "On" },
         { "25 rates", 1, 0, 0, 0, 0, 0.5f, 25, 12, nullptr },
@@ -77,7 +85,9 @@ TEST(HostParameter, StaysWithItsControlWhenTheStructureChanges) {
     small.chain.LV_delete_on_same(&second);
     small.chain.Rebuild_FX_and_send_to_GUI(false);
 
-    const auto masterOf = [&](std::size_t i) { return small.chain.MASTER_SG_CHAIN[static_cast<std::size_t>(parameters[i]->HP_MASTER_INDEX)].get(); };
+    const auto masterOf = [&](std::size_t i) {
+        return small.chain.MASTER_SG_CHAIN[static_cast<std::size_t>(parameters[i]->HP_MASTER_INDEX)].get();
+    };
     ASSERT_EQ(parameters.size(), 3u) << "the host's list never changes";
     EXPECT_EQ(small.chain.get_SG(masterOf(0)->settings), &first);
     EXPECT_EQ(parameters[1]->HP_MASTER_INDEX, -1);
@@ -111,7 +121,7 @@ struct HostAndPreset : testing::Test {
     SmallChain small;
     SG& knob = small.addControl(0, 0, "KNOB", 0);
     SG& theme = small.addControl(1, 0, "THEME:ISTHEME", 1, 1);
-    UserLocks locks {};
+    UserLocks locks{};
 };
 
 TEST_F(HostAndPreset, HostMovesTheControls) {
@@ -134,13 +144,38 @@ TEST_F(HostAndPreset, HostMovesTheControls) {
 }
 
 TEST_F(HostAndPreset, PresetMovesHostAndControlsToTheSamePlace) {
-    struct Case { const char* what; void (*before)(HostAndPreset&); bool isProjectState; float expected; };
+    struct Case {
+        const char* what;
+        void (*before)(HostAndPreset&);
+        bool isProjectState;
+        float expected;
+    };
     const Case cases[] = {
         { "at rest", [](HostAndPreset&) {}, false, 0.6f },
-        { "moved while the song stood", [](HostAndPreset& t) { t.automate(0, 0.9f); t.update(false); }, false, 0.6f },
-        { "an automation lane is playing", [](HostAndPreset& t) { t.automate(0, 0.9f); t.update(true); }, false, 0.9f },
-        { "but a project's state wins", [](HostAndPreset& t) { t.automate(0, 0.9f); t.update(true); }, true, 0.6f },
-        { "the user turned the knob", [](HostAndPreset& t) { t.parameter(0).setFromEditor(0.9f); t.update(true); }, false, 0.6f },
+        { "moved while the song stood",
+          [](HostAndPreset& t) {
+              t.automate(0, 0.9f);
+              t.update(false);
+          },
+          false, 0.6f },
+        { "an automation lane is playing",
+          [](HostAndPreset& t) {
+              t.automate(0, 0.9f);
+              t.update(true);
+          },
+          false, 0.9f },
+        { "but a project's state wins",
+          [](HostAndPreset& t) {
+              t.automate(0, 0.9f);
+              t.update(true);
+          },
+          true, 0.6f },
+        { "the user turned the knob",
+          [](HostAndPreset& t) {
+              t.parameter(0).setFromEditor(0.9f);
+              t.update(true);
+          },
+          false, 0.6f },
         { "another preset came just before", [](HostAndPreset& t) { t.loadPreset(0.9f); }, false, 0.6f },
     };
     for (const Case& c : cases) {
@@ -172,7 +207,10 @@ TEST_F(HostAndPreset, AutomationHoldsAControlForTenSeconds) {
 }
 
 TEST_F(HostAndPreset, PresetLeavesLockedControlsAlone) {
-    struct Case { int lockMode, category; bool isUserLocked, isKept; };
+    struct Case {
+        int lockMode, category;
+        bool isUserLocked, isKept;
+    };
     constexpr Case cases[] = {
         { -1, 3, true, false }, { 0, 3, false, true },  { 0, 1, false, false }, { 1, 3, false, true },
         { 1, 4, false, false }, { 2, 4, false, true },  { 2, 9, false, false }, { 0, -1, false, false },
@@ -199,10 +237,11 @@ TEST_F(HostAndPreset, EngineNeverCallsTheHostInsideABlock) {
     } host;
     parameter(0).parameter()->addListener(&host);
     EXPECT_EQ(allocationsIn([&] {
-        parameter(0).setFromEngine(0.5f);
-        parameter(0).setFromEngine(0.7f);
-        update(true);
-    }), 0);
+                  parameter(0).setFromEngine(0.5f);
+                  parameter(0).setFromEngine(0.7f);
+                  update(true);
+              }),
+              0);
     EXPECT_TRUE(host.heard.empty());
     EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.7f);
     small.chain.HOST_PARAM_notify_host();

@@ -30,11 +30,13 @@ TEST(InstrumentControls, SurviveSaveAndReloadInASecondInstance) {
     Loaded first, second;
     juce::Random random(7);
     for (const auto& parameter : first.chain.HOST_PARAMS)
-        parameter->parameter()->setValueNotifyingHost(parameter->HP_IS_CHOICE ? positionOfStep(random.nextInt(parameter->HP_STEPS), parameter->HP_STEPS)
-                                                                              : random.nextFloat());
+        parameter->parameter()->setValueNotifyingHost(
+            parameter->HP_IS_CHOICE ? positionOfStep(random.nextInt(parameter->HP_STEPS), parameter->HP_STEPS)
+                                    : random.nextFloat());
     first.playBlocks(50);
     const std::uint8_t controller[] = { 0xB4, 11, 1 };
-    first.chain.MIDIMAP_start_learn(3, first.chain.MASTER_SG_CHAIN[18]->settings.ID_LV, first.chain.MASTER_SG_CHAIN[18]->settings.ID_SG);
+    first.chain.MIDIMAP_start_learn(3, first.chain.MASTER_SG_CHAIN[18]->settings.ID_LV,
+                                    first.chain.MASTER_SG_CHAIN[18]->settings.ID_SG);
     first.midi.addEvent(controller, 3, 0);
     first.playBlocks(50);
 
@@ -50,7 +52,8 @@ TEST(InstrumentControls, SurviveSaveAndReloadInASecondInstance) {
     for (std::size_t i = 0; i < 18; ++i) {
         const KELO_HOST_PARAM &saved = *first.chain.HOST_PARAMS[i], &restored = *second.chain.HOST_PARAMS[i];
         const auto inEngine = [&restored](const Engine_FX_Chain& chain) {
-            return chain.get_SG(chain.MASTER_SG_CHAIN[static_cast<std::size_t>(restored.HP_MASTER_INDEX)]->settings)->settings.SG_GUI_POS_CURRENT_IN;
+            return chain.get_SG(chain.MASTER_SG_CHAIN[static_cast<std::size_t>(restored.HP_MASTER_INDEX)]->settings)
+                ->settings.SG_GUI_POS_CURRENT_IN;
         };
         EXPECT_NEAR(restored.position(), saved.position(), saved.HP_IS_CHOICE ? 0.0f : 1e-4f) << saved.HP_NAME;
         EXPECT_NEAR(inEngine(second.chain), inEngine(first.chain), 1e-4f) << saved.HP_NAME;
@@ -67,7 +70,8 @@ TEST(InstrumentControls, PlayWithoutTakingMemory) {
     for (std::size_t i = 0; i < 18; ++i)
         for (const float end : { 1.0f, 0.5f, 0.0f }) {
             loaded.chain.HOST_PARAMS[i]->setFromEngine(end);
-            EXPECT_EQ(allocationsIn([&] { loaded.playBlocks(20); }), 0) << loaded.chain.HOST_PARAMS[i]->HP_NAME << ' ' << end;
+            EXPECT_EQ(allocationsIn([&] { loaded.playBlocks(20); }), 0)
+                << loaded.chain.HOST_PARAMS[i]->HP_NAME << ' ' << end;
             loaded.reports();
             EXPECT_TRUE(allFinite(loaded.left, 64));
         }

@@ -32,7 +32,12 @@ struct MidiControl : testing::Test {
 };
 
 TEST_F(MidiControl, LearnsTheFirstControllerAndObeysItAtOnce) {
-    struct Case { const char* what; std::initializer_list<int> message; int channel, controller; float position; };
+    struct Case {
+        const char* what;
+        std::initializer_list<int> message;
+        int channel, controller;
+        float position;
+    };
     const Case cases[] = {
         { "control change", { 0xB2, 7, 127 }, 3, 7, 0.9921875f },
         { "pitch bend at its centre", { 0xE0, 0, 64 }, 1, 130, 0.5f },
@@ -87,12 +92,12 @@ TEST_F(MidiControl, MovesEachBoundControlInItsOwnSlice) {
 }
 
 TEST_F(MidiControl, DefaultMapServesOnlyWhileNothingIsBound) {
-    const std::vector<MIDIMAP_Structure> defaultMap { { 1, 20, 1 }, { 1, 21, 99 }, { 1, 22, -1 } };
+    const std::vector<MIDIMAP_Structure> defaultMap{ { 1, 20, 1 }, { 1, 21, 99 }, { 1, 22, -1 } };
     small.chain.set_MIDIAUTO_ON(true, &defaultMap);
     ASSERT_EQ(small.chain.MIDIMAP.size(), 1u);
     EXPECT_EQ(selector.settings.SG_MIDIMAP_CC, 20);
 
-    const std::vector<MIDIMAP_Structure> other { { 1, 30, 0 } };
+    const std::vector<MIDIMAP_Structure> other{ { 1, 30, 0 } };
     small.chain.set_MIDIAUTO_ON(true, &other);
     EXPECT_EQ(knob.settings.SG_MIDIMAP_CC, -1);
 
@@ -115,9 +120,16 @@ TEST(MidiMapFile, GivesWhatItHolds) {
     ASSERT_TRUE(map && map->size() == 2);
     EXPECT_EQ((*map)[1].MIDIMAP_CC, 130);
 
-    struct Case { const char* what; int count; std::size_t bytes, records; };
-    for (const Case& c : { Case { "count without records", 3, 4, 0 }, { "more promised than there is", 5, 16, 1 },
-                           { "a negative count", -1, 28, 0 }, { "a cut record", 2, 18, 2 }, { "not even a count", 2, 2, 0 } }) {
+    struct Case {
+        const char* what;
+        int count;
+        std::size_t bytes, records;
+    };
+    for (const Case& c : { Case{ "count without records", 3, 4, 0 },
+                           { "more promised than there is", 5, 16, 1 },
+                           { "a negative count", -1, 28, 0 },
+                           { "a cut record", 2, 18, 2 },
+                           { "not even a count", 2, 2, 0 } }) {
         juce::MemoryBlock damaged(data);
         damaged.copyFrom(&c.count, 0, sizeof c.count);
         damaged.setSize(c.bytes);

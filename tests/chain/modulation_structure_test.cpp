@@ -17,7 +17,8 @@ std::vector<std::string> names(const GeneratorList& generators) {
 /// "level.index" of the generator with this label.
 std::string addressOf(const Engine_FX_Chain& chain, const char* label) {
     const SG* found = chain.Get_SG_containing(label);
-    return found == nullptr ? "gone" : std::to_string(found->settings.ID_LV) + '.' + std::to_string(found->settings.ID_SG);
+    return found == nullptr ? "gone"
+                            : std::to_string(found->settings.ID_LV) + '.' + std::to_string(found->settings.ID_SG);
 }
 
 TEST(ModulationStructure, ClosesGapsAndKeepsEveryLinkOnItsGenerator) {
@@ -53,7 +54,7 @@ TEST(ModulationStructure, ClosesGapsAndKeepsEveryLinkOnItsGenerator) {
     EXPECT_EQ(knob.settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG, 0);
     EXPECT_EQ(upper.settings.CONNECTED_TO_CHILD_FX_LABEL_LV, 1);
     EXPECT_EQ(upper.settings.CONNECTED_TO_CHILD_FX_LABEL_SG, 0);
-    EXPECT_EQ(small.chain.SG_EDITOR_ID, (SG_ID { 0, 1, 0, 0 })) << "the editor still edits the curve that it shows";
+    EXPECT_EQ(small.chain.SG_EDITOR_ID, (SG_ID{ 0, 1, 0, 0 })) << "the editor still edits the curve that it shows";
 }
 
 TEST(ModulationStructure, RemovesAGeneratorWithAllThatOnlyServesIt) {
@@ -87,14 +88,20 @@ TEST(ModulationStructure, FindsAddressesOutsideTheTable) {
     const Engine_FX_Chain& chain = small.chain;
     EXPECT_EQ(chain.get_SG({ 0, 0, 0, 16 }), chain.SGCHAIN[16].get());
     EXPECT_EQ(chain.get_SG({ 0, 0, 0, 39 }), chain.SGCHAIN[39].get());
-    for (const SG_ID& unknown : { SG_ID { 0, 1, 0, 0 }, SG_ID { 0, 512, 0, 0 }, SG_ID { 0, 0, 0, -1 }, SG_ID { 0, -1, 7, 0 }, SG_ID { 1, 0, 0, 0 } })
+    for (const SG_ID& unknown : { SG_ID{ 0, 1, 0, 0 }, SG_ID{ 0, 512, 0, 0 }, SG_ID{ 0, 0, 0, -1 },
+                                  SG_ID{ 0, -1, 7, 0 }, SG_ID{ 1, 0, 0, 0 } })
         EXPECT_EQ(chain.get_SG(unknown), nullptr);
     EXPECT_EQ(chain.get_SG({ 0, -1, 0, 99 }), &small.parameter(0, 17)) << "limited to the last parameter of Volume";
 }
 
 TEST(ModulationStructure, ShowsAControlByWhatItDrives) {
     enum { knob = 0, bipolar = 1, trigger = 2, selector = 3, operation = 4, curve = 5 };
-    struct Case { const char* what; int mode, drivenValue, forced; float process; int expected; };
+    struct Case {
+        const char* what;
+        int mode, drivenValue, forced;
+        float process;
+        int expected;
+    };
     constexpr Case cases[] = {
         { "a plain value", SgMode::follow, 0, -1, 0.0f, knob },
         { "an offset", SgMode::follow, InputSlot::offset, -1, 0.0f, bipolar },
@@ -126,8 +133,9 @@ TEST(MasterList, StandsInTheOrderOfTheView) {
     small.chain.Rebuild_FX_and_send_to_GUI(false);
 
     const GeneratorList& masters = small.chain.MASTER_SG_CHAIN;
-    EXPECT_THAT(names(masters), ElementsAre("BACK", "SUPERFORM 1", "SUPERFORM 2", "SUPERFORM 3", "SUPERFORM 4", "SUPERFORM 5",
-                                            "PLAQUE 1", "PLAQUE 2", "curve", "knob", "selector", "FRONT"));
+    EXPECT_THAT(names(masters),
+                ElementsAre("BACK", "SUPERFORM 1", "SUPERFORM 2", "SUPERFORM 3", "SUPERFORM 4", "SUPERFORM 5",
+                            "PLAQUE 1", "PLAQUE 2", "curve", "knob", "selector", "FRONT"));
     EXPECT_EQ(small.chain.get_master_index({ 0, 0, 0, 1 }), 10);
     EXPECT_FLOAT_EQ(masters[8]->settings.SG_GUI_X, 0.2f) << "third in the structure, and nobody has placed it";
     EXPECT_EQ(small.chain.get_master(small.parameter(0, 0).settings), nullptr);

@@ -29,7 +29,7 @@ struct SmallChain {
         SG& generator = add(level, index, label);
         generator.settings.SG_VPG[KELO_VPG_VST] = hostIndex;
         generator.settings.SG_IS_CONNECTED_TO_MASTER = true;
-        feed(generator, SG_ID { 0, -1, 0, parameter });
+        feed(generator, SG_ID{ 0, -1, 0, parameter });
         return generator;
     }
 
@@ -50,7 +50,9 @@ struct SmallChain {
         target.settings.SGC_P[static_cast<std::size_t>(slot)] = source.settings.ID_SG;
     }
 
-    SG& parameter(int slot, int index) { return *chain.FX_CHAIN[static_cast<std::size_t>(slot)]->params[static_cast<std::size_t>(index)]; }
+    SG& parameter(int slot, int index) {
+        return *chain.FX_CHAIN[static_cast<std::size_t>(slot)]->params[static_cast<std::size_t>(index)];
+    }
 
     /// One slice of the same value on both sides.
     void play(int samples = 64, float input = 0.5f, int start = 0, bool stopped = false) {
@@ -78,10 +80,10 @@ struct SmallChain {
 
     static constexpr int filterType = 1, volumeType = 6;
     fast_Bezier curves;
-    CommandPool pool { 200 };
-    Engine_FX_Chain chain { &curves };
+    CommandPool pool{ 200 };
+    Engine_FX_Chain chain{ &curves };
     juce::MidiBuffer midi;
-    TransportInfo transport { .isPlaying = true };
+    TransportInfo transport{ .isPlaying = true };
     bool transportSync = false;
     float syncOffset = 0.5f, left[64] = {}, right[64] = {}, dry[64] = {};
     int triggers[67] = {};

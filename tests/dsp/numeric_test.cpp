@@ -13,12 +13,15 @@ constexpr float nan = std::numeric_limits<float>::quiet_NaN();
 constexpr float infinite = std::numeric_limits<float>::infinity();
 
 TEST(Quantize, FindsTheNearestStepForAnyInput) {
-    struct Case { float position; int steps, step; };
+    struct Case {
+        float position;
+        int steps, step;
+    };
     constexpr Case cases[] = {
-        { 0.0f, 5, 0 },   { 1.0f, 5, 4 },  { 0.125f, 5, 1 },  // halfway goes up
-        { 0.1249f, 5, 0 }, { 7.0f, 5, 4 }, { -1.0f, 5, 0 },   { nan, 5, 0 }, { infinite, 5, 4 },
-        { 0.7f, 1, 0 },   { 0.7f, 0, 0 },  { 0.7f, -3, 0 },
-        { 0.5f, 100, 49 }, { 0.5f, 30, 14 },  // the half step, rounded to single precision, ends just below the edge
+        { 0.0f, 5, 0 },    { 1.0f, 5, 4 },  { 0.125f, 5, 1 },  // halfway goes up
+        { 0.1249f, 5, 0 }, { 7.0f, 5, 4 },  { -1.0f, 5, 0 },   { nan, 5, 0 },    { infinite, 5, 4 }, { 0.7f, 1, 0 },
+        { 0.7f, 0, 0 },    { 0.7f, -3, 0 }, { 0.5f, 100, 49 }, { 0.5f, 30, 14 },  // the half step, rounded to single
+                                                                                  // precision, ends just below the edge
     };
     for (const Case& c : cases) EXPECT_EQ(quantize_01(c.position, c.steps), c.step) << c.position << " of " << c.steps;
 }

@@ -24,7 +24,10 @@ float largestStep(const std::vector<float>& values, float before) {
 }
 
 TEST(Envelope, StagesEndOnTheirSample) {
-    struct Case { float rate, attack, decay, sustain, release; int attackSamples; };
+    struct Case {
+        float rate, attack, decay, sustain, release;
+        int attackSamples;
+    };
     constexpr Case cases[] = {
         { 44100.0f, 0.005f, 0.05f, 0.75f, 0.1f, 221 },  // 220.5, rounded up
         { 48000.0f, 0.001f, 0.001f, 0.2f, 0.001f, 48 },
@@ -67,16 +70,24 @@ TEST(Envelope, GoesOnFromWhereItIs) {
         EXPECT_LT(largestStep(values, last), 0.0105f) << after;
         last = values.back();
     };
-    envelope.note_on();            expectNoJump("gate opened", 100);
-    envelope.note_off();           expectNoJump("closed in the attack", 500);
-    envelope.note_on();            expectNoJump("opened in the release", 700);
-    envelope.set_sus_lvl(0.3f);    expectNoJump("sustain level changed in the decay", 100);
-    envelope.set_dcy_time(0.01f);  expectNoJump("decay time changed in the decay", 5000);
+    envelope.note_on();
+    expectNoJump("gate opened", 100);
+    envelope.note_off();
+    expectNoJump("closed in the attack", 500);
+    envelope.note_on();
+    expectNoJump("opened in the release", 700);
+    envelope.set_sus_lvl(0.3f);
+    expectNoJump("sustain level changed in the decay", 100);
+    envelope.set_dcy_time(0.01f);
+    expectNoJump("decay time changed in the decay", 5000);
     EXPECT_NEAR(last, 0.3f, 0.01f);
-    envelope.set_sus_lvl(0.9f);    expectNoJump("sustain level changed while held", 5000);
+    envelope.set_sus_lvl(0.9f);
+    expectNoJump("sustain level changed while held", 5000);
     EXPECT_NEAR(last, 0.9f, 0.01f);
-    envelope.set_sample_freq(96000.0f); expectNoJump("rate changed", 100);
-    envelope.set_sus_time(0.01f);  expectNoJump("sustain made to end", 2000);
+    envelope.set_sample_freq(96000.0f);
+    expectNoJump("rate changed", 100);
+    envelope.set_sus_time(0.01f);
+    expectNoJump("sustain made to end", 2000);
     EXPECT_EQ(last, 0.0f);
 }
 

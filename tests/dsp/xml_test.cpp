@@ -39,7 +39,10 @@ TEST(Xml, RefusesWhatCouldEndTheProcess) {
     constexpr int many = 300000;
     std::string newNames;
     for (int i = 0; i < many; ++i) newNames += "<S" + std::to_string(i) + "/>";
-    const struct { const char* what; std::string text; } cases[] = {
+    const struct {
+        const char* what;
+        std::string text;
+    } cases[] = {
         { "levels", nested(many) },
         { "levels behind a quote that opens nothing", "<a \">" + repeated("<b>", many) },
         { "levels behind an attribute without a value", "<a b=\">" + repeated("<b>", many) + "<c d=\"\">" },

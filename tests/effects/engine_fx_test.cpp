@@ -20,7 +20,12 @@ constexpr float nan = std::numeric_limits<float>::quiet_NaN();
 constexpr float infinite = std::numeric_limits<float>::infinity();
 
 TEST(EffectTypes, DescribeTheirControls) {
-    struct Case { int type, index; const char* name; int look, mode, unit; float initial, x, y, width, height; };
+    struct Case {
+        int type, index;
+        const char* name;
+        int look, mode, unit;
+        float initial, x, y, width, height;
+    };
     constexpr Case cases[] = {
         { 0, 0, "Time:Delay", 0, 0, 0, 0.1f, 0.169812f, 0.075f, 0.082728f, 0.85f },
         { 0, 2, "Dry/Wet:Delay", 0, 0, 12, 1.0f, 0.831636f, 0.075f, 0.082728f, 0.85f },
@@ -79,7 +84,7 @@ TEST(EffectSlot, ReadsItsElement) {
     EXPECT_EQ(slot.params[2]->settings.SG_GUI_POS_CURRENT_IN, 1.0f);  // not stored: Dry/Wet as the type has it
     for (int i = 0; i < 4; ++i) {
         const SG_ID& address = slot.params[static_cast<std::size_t>(i)]->settings;
-        EXPECT_EQ(address, (SG_ID { 0, -1, 3, i }));  // whatever the element says
+        EXPECT_EQ(address, (SG_ID{ 0, -1, 3, i }));  // whatever the element says
     }
     EXPECT_EQ(Engine_FX(element.get(), 48000.0, 512, false).type, 0);  // long keys are looked for, and missing
     EXPECT_TRUE(Engine_FX(nullptr, 0.0, 0, false).params.size() == 6u);
@@ -129,11 +134,11 @@ TEST(EffectSlot, HandsOnWhatMovesItsParameters) {
     fast_Bezier curves;
     ModulationTree tree(&curves);
     slot.SG_Process_Construct_LEVEL_FX(tree);
-    constexpr std::array<int, 512> levelColours {};
+    constexpr std::array<int, 512> levelColours{};
     tree.link(modulators, levelColours, { -1, -1, 0, -1 });
 
     float left[8] = {}, right[8] = {};
-    SliceAudio audio { .left = left, .right = right, .n = 8 };
+    SliceAudio audio{ .left = left, .right = right, .n = 8 };
     SgBlock& block = *slot.processors[0];
     for (int i = 0; i <= 8; ++i) block.out[i] = 0.125f * static_cast<float>(i);
     for (int perSample : { 1, 0 }) {
@@ -145,9 +150,12 @@ TEST(EffectSlot, HandsOnWhatMovesItsParameters) {
 }
 
 TEST(EffectSlot, TellsWhetherItSounds) {
-    struct Case { int type; bool atFirst, afterOn; };
+    struct Case {
+        int type;
+        bool atFirst, afterOn;
+    };
     // The effect's own fade decides, or the switch of a type without an effect; the others always count.
-    constexpr Case cases[] = { { 6, false, true }, { 9, true, true }, { 14, true, true }, { 17, false, false },
+    constexpr Case cases[] = { { 6, false, true },  { 9, true, true },   { 14, true, true }, { 17, false, false },
                                { 19, false, true }, { 20, false, true }, { 40, true, true } };
     for (const Case& c : cases) {
         SlotPlayer player(c.type);
@@ -221,16 +229,18 @@ private:
     void moveControls(int n) {
         for (int parameter = 0; parameter < player.size(); ++parameter) {
             const float chance = position(random), value = position(random);
-            if (chance < 0.05f) player.set(parameter, value < 0.2f ? 0.0f : value > 0.8f ? 1.0f : value);
-            else if (chance < 0.2f) player.glide(parameter, value, n);
+            if (chance < 0.05f)
+                player.set(parameter, value < 0.2f ? 0.0f : value > 0.8f ? 1.0f : value);
+            else if (chance < 0.2f)
+                player.glide(parameter, value, n);
         }
         player.triggers[66] = player.triggers[0] = static_cast<int>(random() % 4096);
     }
 
     SlotPlayer player;
     Watch* watch;
-    std::minstd_rand random { 1 };
-    std::uniform_real_distribution<float> position { 0.0f, 1.0f };
+    std::minstd_rand random{ 1 };
+    std::uniform_real_distribution<float> position{ 0.0f, 1.0f };
 };
 
 TEST_P(EveryEffect, StaysFiniteAndOffTheHeapWhateverMoves) {

@@ -50,8 +50,7 @@ TEST(RingMod, PlaysInTuneAtItsLevel) {
             const Stereo output = player.play(Stereo(std::vector<float>(static_cast<size_t>(rate * 2))));
             const double expectedHz = noteFrequencyHz(c.expectedNote);
             const double hz = pitchNear(output.left, expectedHz, rate);
-            EXPECT_NEAR(cents(hz, expectedHz), 0.0, 0.1)
-                << "cents, note " << c.expectedNote << " at " << rate;
+            EXPECT_NEAR(cents(hz, expectedHz), 0.0, 0.1) << "cents, note " << c.expectedNote << " at " << rate;
             EXPECT_NEAR(levelDb(output.left, hz, rate), toDb(0.5 * wetGain), 0.1)
                 << "note " << c.expectedNote << " at " << rate;
         }

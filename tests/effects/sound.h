@@ -46,9 +46,7 @@ public:
         return static_cast<int>(found - row.parameters.begin());
     }
 
-    void set(int parameter, float value) noexcept {
-        values[static_cast<size_t>(parameter)] = value;
-    }
+    void set(int parameter, float value) noexcept { values[static_cast<size_t>(parameter)] = value; }
     void set(std::string_view name, float value) { set(indexOf(name), value); }
 
     /// `beforeSlice` may move controls; it gets the position of the slice.

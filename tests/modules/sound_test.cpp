@@ -51,8 +51,8 @@ TEST(VowelFilter, FollowsItsFormants) {
 }
 
 // A low tone, while resonance, selectivity, vowels and the number of formants jump from one end to the other. A bend in
-// the wave gives a click away sooner than a step does. These stay below 0.06; one that is taken in a single sample reaches
-// 2.9.
+// the wave gives a click away sooner than a step does. These stay below 0.06; one that is taken in a single sample
+// reaches 2.9.
 TEST(VowelFilter, NeverClicks) {
     ModulePlayer player(ModulePlayer::make<colorme::ColorMe>, 48000.0);
     const auto sound = sine(110.0, 48000.0, 96000, 0.25);

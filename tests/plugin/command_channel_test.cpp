@@ -1,7 +1,7 @@
 // The way between window and engine: what arrives, what is dropped under load, and what a window hears.
 
-#include "engine/chain/command_codes.h"
 #include "plugin/command_channel.h"
+#include "engine/chain/command_codes.h"
 #include "tests/plugin/plugin_rig.h"
 
 #include <map>

@@ -24,7 +24,11 @@ float valueAt(SG& generator, float x, CurveReader::Input input = CurveReader::In
 
 /// Recognised or not, a curve has one value at each place: the one that the general look-up finds.
 TEST(CurveReader, AgreesWithTheLookUpForEveryKindOfCurve) {
-    struct Case { const char* name; int fastCase; Segments segments; };
+    struct Case {
+        const char* name;
+        int fastCase;
+        Segments segments;
+    };
     const Case cases[] = {
         { "rising", 1, { { 0.0f, 0.0f, 0.3f, 0.3f, 1.0f, 1.0f } } },
         { "falling", 2, { { 0.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } } },
@@ -36,19 +40,29 @@ TEST(CurveReader, AgreesWithTheLookUpForEveryKindOfCurve) {
         { "nearly straight", 0, { { 0.0f, 0.0f, 0.5f, 0.5001f, 1.0f, 1.0f } } },
         { "bent", 0, { { 0.0f, 0.1f, 0.9f, 0.2f, 1.0f, 0.8f } } },
         { "triangle", 8, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } } },
-        { "two lines with a jump", 0,
+        { "two lines with a jump",
+          0,
           { { 0.0f, 0.1f, 0.5f, 0.5001f, 0.4f, 0.3f }, { 0.4f, 0.6f, 0.5f, 0.5f, 1.0f, 0.9f } } },
-        { "inner point at the right edge", 0,
+        { "inner point at the right edge",
+          0,
           { { 0.0f, 0.0f, 0.5f, 0.5f, 1.0f, 0.6f }, { 1.0f, 0.6f, 0.5f, 0.5f, 1.0f, 0.9f } } },
-        { "inner point at the left edge", 0,
+        { "inner point at the left edge",
+          0,
           { { 0.0f, 0.4f, 0.5f, 0.5f, 0.0f, 0.2f }, { 0.0f, 0.2f, 0.5f, 0.5f, 1.0f, 0.9f } } },
-        { "inner point close to the edge", 0,
+        { "inner point close to the edge",
+          0,
           { { 0.0f, 1.0f, 0.5f, 0.5f, 0.999f, 0.5f }, { 0.999f, 0.5f, 0.5f, 0.5f, 1.0f, 0.0f } } },
-        { "step", 9,
-          { { 0.0f, 0.2f, 0.5f, 0.5f, 0.3f, 0.2f }, { 0.3f, 0.2f, 0.5f, 0.5f, 0.3f, 0.9f },
+        { "step",
+          9,
+          { { 0.0f, 0.2f, 0.5f, 0.5f, 0.3f, 0.2f },
+            { 0.3f, 0.2f, 0.5f, 0.5f, 0.3f, 0.9f },
             { 0.3f, 0.9f, 0.5f, 0.5f, 1.0f, 0.9f } } },
-        { "four pieces", 0, { { 0.0f, 0.0f, 0.5f, 0.5f, 0.2f, 1.0f }, { 0.2f, 1.0f, 0.5f, 0.5f, 0.4f, 0.0f },
-                              { 0.4f, 0.0f, 0.5f, 0.5f, 0.6f, 1.0f }, { 0.6f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } } },
+        { "four pieces",
+          0,
+          { { 0.0f, 0.0f, 0.5f, 0.5f, 0.2f, 1.0f },
+            { 0.2f, 1.0f, 0.5f, 0.5f, 0.4f, 0.0f },
+            { 0.4f, 0.0f, 0.5f, 0.5f, 0.6f, 1.0f },
+            { 0.6f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } } },
     };
     constexpr float tableError = 1.5e-3f;  // it blends between curves whose control values are 1/15 apart
     fast_Bezier curves;

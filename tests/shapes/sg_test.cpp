@@ -31,7 +31,10 @@ TEST(ShapeGenerator, WalksThroughItsShapes) {
     SG sg;
     const auto flat = [](float y) { return throughPoints({ { 0, y }, { 1, y } }); };
     setShapes(sg, { flat(0), flat(1), flat(0.5f) });
-    struct Case { int mode; float morph, level; };
+    struct Case {
+        int mode;
+        float morph, level;
+    };
     const Case cases[] = {
         { MorphMode::nearest, 0.24f, 0 },   { MorphMode::nearest, 0.26f, 1 },    { MorphMode::nearest, 0.75f, 0.5f },
         { MorphMode::linear, 0.15f, 0.3f }, { MorphMode::linear, 0.5f, 1 },      { MorphMode::linear, 0.9f, 0.6f },
@@ -65,10 +68,10 @@ TEST(ShapeGenerator, StartsAMorphWithTheShapeAsDrawn) {
         for (int shape = 0; shape < 2; ++shape) {
             KELO_SHAPE_Store drawn;
             const int count = 1 + number(40);
-            ShapePoint from { 0, static_cast<float>(number(5)) / 4 };
+            ShapePoint from{ 0, static_cast<float>(number(5)) / 4 };
             for (int i = 1; i <= count; ++i) {
                 const float x = i == count ? 1.0f : std::min(1.0f, from.x + static_cast<float>(number(8)) / 64);
-                const ShapePoint to { x, static_cast<float>(number(5)) / 4 };
+                const ShapePoint to{ x, static_cast<float>(number(5)) / 4 };
                 drawn.push_segment({ from.x, from.y, 0.3f, 0.6f, to.x, to.y });
                 from = to;
             }
@@ -79,9 +82,11 @@ TEST(ShapeGenerator, StartsAMorphWithTheShapeAsDrawn) {
         for (int k = 0; k <= 64; ++k) {
             const float x = (static_cast<float>(k) + 0.3f) / 65;
             EXPECT_EQ(sg.SG_LFO_MORPH_START[0].get_value_at_X_Position(x, &curves),
-                      sg.SG_LFO_SHAPE[0].get_value_at_X_Position(x, &curves)) << "round " << round << " at " << x;
+                      sg.SG_LFO_SHAPE[0].get_value_at_X_Position(x, &curves))
+                << "round " << round << " at " << x;
             EXPECT_EQ(sg.SG_LFO_MORPH_END[0].get_value_at_X_Position(x, &curves),
-                      sg.SG_LFO_SHAPE[1].get_value_at_X_Position(x, &curves)) << "round " << round << " at " << x;
+                      sg.SG_LFO_SHAPE[1].get_value_at_X_Position(x, &curves))
+                << "round " << round << " at " << x;
         }
     }
 }
@@ -97,7 +102,8 @@ TEST(ShapeGenerator, MorphsWithoutTakingMemory) {
                       sg.set_morph_position(static_cast<float>(i) / 100);
                       sg.Update_SG_LFO_SHAPE_MORPHED(&changed, false);
                   }
-              }), 0);
+              }),
+              0);
 }
 
 TEST(ShapeGenerator, RedrawnShapesSoundAtOnce) {

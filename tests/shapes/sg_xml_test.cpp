@@ -25,18 +25,25 @@ TEST(StructureXml, ReadsEveryKeyInBothForms) {
         int number = 2;
         const auto change = [&](auto& entry) {
             using Entry = std::remove_reference_t<decltype(entry)>;
-            if constexpr (std::is_same_v<Entry, bool>) entry = !entry;
-            else if constexpr (std::is_integral_v<Entry>) entry = number++;
-            else entry = static_cast<Entry>(number++) / 512;  // exact in binary, and to five decimals within rounding
+            if constexpr (std::is_same_v<Entry, bool>)
+                entry = !entry;
+            else if constexpr (std::is_integral_v<Entry>)
+                entry = number++;
+            else
+                entry = static_cast<Entry>(number++) / 512;  // exact in binary, and to five decimals within rounding
         };
         for (const SG_Key& key : sgKeys()) {
-            std::visit([&](auto member) {
-                auto& field = source.settings.*member;
-                if constexpr (std::is_array_v<std::remove_reference_t<decltype(field)>>)
-                    std::snprintf(field, 128, "%s", key.longName);
-                else if constexpr (requires { field.size(); }) for (auto& entry : field) change(entry);
-                else change(field);
-            }, key.member.field);
+            std::visit(
+                [&](auto member) {
+                    auto& field = source.settings.*member;
+                    if constexpr (std::is_array_v<std::remove_reference_t<decltype(field)>>)
+                        std::snprintf(field, 128, "%s", key.longName);
+                    else if constexpr (requires { field.size(); })
+                        for (auto& entry : field) change(entry);
+                    else
+                        change(field);
+                },
+                key.member.field);
         }
         source.settings.SG_PENCIL_MODE = PencilMode::step;
         source.settings.SG_MIDIMAP_CH = 16;
@@ -48,17 +55,21 @@ TEST(StructureXml, ReadsEveryKeyInBothForms) {
         SG read;
         read.load_XML_this(&element, compact);
         for (const SG_Key& key : sgKeys()) {
-            std::visit([&](auto member) {
-                const auto &expected = source.settings.*member, &field = read.settings.*member;
-                using Field = std::remove_cvref_t<decltype(field)>;
-                if constexpr (std::is_array_v<Field>) EXPECT_STREQ(field, expected) << key.longName;
-                else if constexpr (std::is_floating_point_v<Field>)
-                    EXPECT_NEAR(field, expected, 0.6e-5) << key.longName;
-                else if constexpr (requires { field.size(); })
-                    for (std::size_t i = 0; i < field.size(); ++i)
-                        EXPECT_NEAR(field[i], expected[i], 0.6e-5) << key.longName << i;
-                else EXPECT_EQ(field, expected) << key.longName;
-            }, key.member.field);
+            std::visit(
+                [&](auto member) {
+                    const auto &expected = source.settings.*member, &field = read.settings.*member;
+                    using Field = std::remove_cvref_t<decltype(field)>;
+                    if constexpr (std::is_array_v<Field>)
+                        EXPECT_STREQ(field, expected) << key.longName;
+                    else if constexpr (std::is_floating_point_v<Field>)
+                        EXPECT_NEAR(field, expected, 0.6e-5) << key.longName;
+                    else if constexpr (requires { field.size(); })
+                        for (std::size_t i = 0; i < field.size(); ++i)
+                            EXPECT_NEAR(field[i], expected[i], 0.6e-5) << key.longName << i;
+                    else
+                        EXPECT_EQ(field, expected) << key.longName;
+                },
+                key.member.field);
         }
     }
 }
@@ -70,7 +81,12 @@ TEST(StructureXml, KnowsWhatAMissingKeyMeans) {
         sg->load_XML_this(element.get(), compact);
         return sg;
     };
-    const struct { const char *what, *xml; bool compact; float SG_Settings::* member; float expected; } widths[] = {
+    const struct {
+        const char *what, *xml;
+        bool compact;
+        float SG_Settings::*member;
+        float expected;
+    } widths[] = {
         { "missing", "<x/>", true, &SG_Settings::SG_GUI_W, 0.1f },
         { "-1 in the compact form", R"(<x MC="-1"/>)", true, &SG_Settings::SG_GUI_W, 0.1f },
         { "-1 in the long form", R"(<x SG_GUI_W="-1"/>)", false, &SG_Settings::SG_GUI_W, -1 },
@@ -105,7 +121,12 @@ TEST(StructureXml, ReadsTheShapesItMayHave) {
         R"(<all_shapes shape_size="3" HS="9"><SH0><S0/></SH0><SH1 nos="5"/><SH2><S0/></SH2></all_shapes>)";
     std::string many = "<all_shapes HS=\"1000000\">";
     for (int i = 0; i < 20; ++i) many += "<SH" + std::to_string(i) + "><S0/></SH" + std::to_string(i) + ">";
-    const struct { const char* what; std::string xml; std::size_t count; float start; } cases[] = {
+    const struct {
+        const char* what;
+        std::string xml;
+        std::size_t count;
+        float start;
+    } cases[] = {
         { "two", std::string("<x>") + twoShapes + "</x>", 2, 0.2f },
         { "none given: the old ones stay", "<x/>", 1, 0 },
         { "no count", "<x><all_shapes><SH0><S0/></SH0></all_shapes></x>", 0, 0 },
@@ -118,7 +139,9 @@ TEST(StructureXml, ReadsTheShapesItMayHave) {
         SG sg;
         sg.load_XML_this(parseXml(c.xml).get(), true);
         ASSERT_EQ(sg.SG_LFO_SHAPE.size(), c.count) << c.what;
-        if (c.count > 0) { EXPECT_EQ(sg.SG_LFO_SHAPE[0].segments[0].y1, c.start) << c.what; }
+        if (c.count > 0) {
+            EXPECT_EQ(sg.SG_LFO_SHAPE[0].segments[0].y1, c.start) << c.what;
+        }
         EXPECT_EQ(sg.SG_LFO_MORPH_START.size(), c.count > 0 ? c.count - 1 : 0) << c.what;
     }
 }
@@ -152,7 +175,13 @@ TEST(PresetXml, BringsBackWhatTheUserSet) {
 }
 
 TEST(PresetXml, TakesOnlyWhatBelongsToTheGenerator) {
-    const struct { const char *what, *xml; int mode; float value; int gridX; std::size_t shapes; int meta;
+    const struct {
+        const char *what, *xml;
+        int mode;
+        float value;
+        int gridX;
+        std::size_t shapes;
+        int meta;
     } cases[] = {
         { "missing keys", "<PR1/>", SgMode::follow, 0, 16, 1, 5 },
         { "without shapes the editing settings stay", R"(<PR1 HS="0" PA="50000" PJ="9">)", SgMode::follow, 0.5f, 33, 1,
@@ -189,7 +218,8 @@ TEST(PresetXml, IsTakenOverWithoutMemory) {
                   values.applyTo(sg, true);
                   sg.set_morph_position(0.3f);
                   sg.Update_SG_LFO_SHAPE_MORPHED(&changed, false);
-              }), 0);
+              }),
+              0);
     EXPECT_EQ(sg.SG_LFO_SHAPE.size(), 2u);
     EXPECT_EQ(sg.settings.SG_GUI_POS_CURRENT_IN, 0.25f);
 }

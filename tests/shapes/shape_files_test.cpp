@@ -24,7 +24,9 @@ protected:
     juce::File folder;
 };
 
-std::unique_ptr<KELO_SHAPE_Store> read(const char* xml) { return readShape(parseXml(xml).get()); }
+std::unique_ptr<KELO_SHAPE_Store> read(const char* xml) {
+    return readShape(parseXml(xml).get());
+}
 
 TEST_F(ShapeFiles, KeepAShapeToTheFifthDecimal) {
     KELO_SHAPE_Store shape;
@@ -41,7 +43,7 @@ TEST_F(ShapeFiles, KeepAShapeToTheFifthDecimal) {
     EXPECT_TRUE(loaded->linked);
     EXPECT_EQ(loaded->start, shape.start);
     EXPECT_EQ(loaded->speed, shape.speed);
-    EXPECT_EQ(loaded->eS, (std::array { 1, 2, 3, 4, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 20, 0, 22 }))
+    EXPECT_EQ(loaded->eS, (std::array{ 1, 2, 3, 4, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 20, 0, 22 }))
         << "codes stay, the state of the running editor doesn't";
     ASSERT_EQ(loaded->segments.size(), shape.segments.size());
     for (std::size_t i = 0; i < shape.segments.size(); ++i) {
@@ -91,7 +93,10 @@ TEST_F(ShapeFiles, RefuseWhatIsNoShape) {
 }
 
 TEST(ShapeXml, MakesSoundValuesOfHostileOnes) {
-    const struct { const char *what, *segment; KELO_SHAPE_SEGMENT_Store expected; } cases[] = {
+    const struct {
+        const char *what, *segment;
+        KELO_SHAPE_SEGMENT_Store expected;
+    } cases[] = {
         { "nothing", "", { 0, 0, 0.5f, 0.5f, 1, 1 } },
         { "not a number", R"(a="nan" b="nan" c="inf" d="-inf" e="nan" f="1e999")", { 0, 0, 0.5f, 0.5f, 1, 1 } },
         { "far outside", R"(a="-64" b="-1e30" c="900000" d="-1" e="1e30" f="1e30")", { 0, 0, 1, 0, 1, 1 } },

@@ -56,7 +56,7 @@ TEST(Curve, FollowsTheCubic) {
 TEST(Curve, ReadersDontDisturbEachOther) {
     // Two curves in turns through one memo, against a reader that has seen nothing.
     fast_Bezier shared;
-    const Segment a { 0.0f, 0.0f, 0.1f, 0.9f, 1.0f, 1.0f }, b { 0.0f, 1.0f, 0.8f, 0.3f, 1.0f, 0.0f };
+    const Segment a{ 0.0f, 0.0f, 0.1f, 0.9f, 1.0f, 1.0f }, b{ 0.0f, 1.0f, 0.8f, 0.3f, 1.0f, 0.0f };
     for (int k = 0; k <= 400; ++k) {
         const float x = static_cast<float>(k) / 400.0f;
         for (const Segment& segment : { a, a, b })
@@ -65,11 +65,17 @@ TEST(Curve, ReadersDontDisturbEachOther) {
 }
 
 TEST(StoredShape, HasAValueEverywhere) {
-    const auto stairs = shapeOf({ { 0, 0.3f, 0.5f, 0.5f, 0, 0.1f }, { 0, 0.1f, 0.5f, 0.5f, 0.5f, 0.2f },
-                                  { 0.5f, 0.2f, 0.5f, 0.5f, 0.5f, 0.8f }, { 0.5f, 0.8f, 0.5f, 0.5f, 1, 0.9f } });
+    const auto stairs = shapeOf({ { 0, 0.3f, 0.5f, 0.5f, 0, 0.1f },
+                                  { 0, 0.1f, 0.5f, 0.5f, 0.5f, 0.2f },
+                                  { 0.5f, 0.2f, 0.5f, 0.5f, 0.5f, 0.8f },
+                                  { 0.5f, 0.8f, 0.5f, 0.5f, 1, 0.9f } });
     const auto gap = shapeOf({ { 0, 0, 0.5f, 0.5f, 0.25f, 1 }, { 0.5f, 0, 0.5f, 0.5f, 0.75f, 1 } });
     const auto backwards = shapeOf({ { 0.9f, 0, 0.5f, 0.5f, 0.1f, 1 }, { nan, nan, nan, nan, nan, nan } });
-    struct Case { const char* where; const KELO_SHAPE_Store& shape; float x, y; };
+    struct Case {
+        const char* where;
+        const KELO_SHAPE_Store& shape;
+        float x, y;
+    };
     const Case cases[] = {
         { "nothing drawn", {}, 0.3f, 0.5f },
         { "the start of a jump at 0", stairs, 0, 0.3f },
@@ -111,12 +117,14 @@ TEST(StoredShape, MirrorsItsCurveExactly) {
     const auto drawn = shapeOf({ { 0, 0.2f, 0.2f, 0.8f, 0.3f, 1 }, { 0.3f, 0.6f, 0.9f, 0.4f, 1, 0.1f } });
     KELO_SHAPE_Store mirrored = drawn;
     mirrored.function_FLIP_H();
-    EXPECT_THAT(mirrored.segments, testing::ElementsAre(DrawsLike(Segment { 0, 0.1f, 0.1f, 0.6f, 0.7f, 0.6f }),
-                                                        DrawsLike(Segment { 0.7f, 1, 0.8f, 0.2f, 1, 0.2f })));
+    EXPECT_THAT(mirrored.segments, testing::ElementsAre(DrawsLike(Segment{ 0, 0.1f, 0.1f, 0.6f, 0.7f, 0.6f }),
+                                                        DrawsLike(Segment{ 0.7f, 1, 0.8f, 0.2f, 1, 0.2f })));
     mirrored.function_FLIP_H();
     EXPECT_THAT(mirrored.segments, testing::Pointwise(testing::Truly([](const auto& pair) {
-                                       return testing::Value(std::get<0>(pair), DrawsLike(std::get<1>(pair)));
-                                   }), drawn.segments));
+                                                          return testing::Value(std::get<0>(pair),
+                                                                                DrawsLike(std::get<1>(pair)));
+                                                      }),
+                                                      drawn.segments));
 }
 
 TEST(TransferCurve, FoldsTheShapeBackAndForthAroundTheMiddle) {
@@ -140,7 +148,7 @@ TEST(TransferCurve, FoldsTheShapeBackAndForthAroundTheMiddle) {
     }
 
     EXPECT_EQ(allocationsIn([&] { blendInto(curve, drawn, 0.5f); }), 0) << "on the audio thread";
-    EXPECT_THAT(curve.segments[0], DrawsLike(Segment { 0, 0, 0.35f, 0.55f, 0.4f, 0.6f })) << "half way to y = x";
+    EXPECT_THAT(curve.segments[0], DrawsLike(Segment{ 0, 0, 0.35f, 0.55f, 0.4f, 0.6f })) << "half way to y = x";
     drawn.speed = 1;
     for (const Segment& s : folded(drawn, 0.0f).segments) EXPECT_NEAR(s.y2, s.x2, 1e-6f) << "no blend is the diagonal";
 
@@ -153,8 +161,12 @@ TEST(TransferCurve, FoldsTheShapeBackAndForthAroundTheMiddle) {
 }
 
 TEST(EditableShape, RepairMakesOneUnbrokenCurve) {
-    struct Case { const char* what; KELO_SHAPE shape; std::vector<ShapePoint> points; };
-    const auto straight = [](float x1, float y1, float x2, float y2) { return Segment { x1, y1, 0.5f, 0.5f, x2, y2 }; };
+    struct Case {
+        const char* what;
+        KELO_SHAPE shape;
+        std::vector<ShapePoint> points;
+    };
+    const auto straight = [](float x1, float y1, float x2, float y2) { return Segment{ x1, y1, 0.5f, 0.5f, x2, y2 }; };
     Case cases[] = {
         { "one segment", shapeOf<KELO_SHAPE>({ straight(0.3f, -0.2f, 0.6f, 1.4f) }), { { 0, 0 }, { 1, 1 } } },
         { "a gap",
@@ -190,7 +202,12 @@ TEST(EditableShape, KnowsWhatTheMousePointsAt) {
     fast_Bezier curves;
     const float arcY = shape.get_value_at_X_Position(0.2f, &curves),
                 lineY = shape.get_value_at_X_Position(0.7f, &curves);
-    struct Case { const char* what; ShapePoint mouse; ShapeHit::Kind kind; int index; };
+    struct Case {
+        const char* what;
+        ShapePoint mouse;
+        ShapeHit::Kind kind;
+        int index;
+    };
     const Case cases[] = {
         { "first point", { 0.01f, 0.2f }, ShapeHit::start, 0 },
         { "a selected point is caught from farther away", { 0.5f, 0.633f }, ShapeHit::start, 1 },
@@ -223,7 +240,7 @@ TEST(EditableShape, TakesPartsAndTurns) {
     EXPECT_FALSE(ok);
 
     EXPECT_EQ(reversed(shape, true).get_points_vector(),
-              (std::vector<ShapePoint> { { 0, 0 }, { 0.25f, 0.8f }, { 0.75f, 0.5f }, { 0.75f, 0 }, { 1, 1 } }));
+              (std::vector<ShapePoint>{ { 0, 0 }, { 0.25f, 0.8f }, { 0.75f, 0.5f }, { 0.75f, 0 }, { 1, 1 } }));
     EXPECT_EQ(reversed(reversed(shape, false), false).get_points_vector(), shape.get_points_vector());
 
     shape.link_unlink(1, true);
@@ -240,9 +257,11 @@ TEST(Undo, StepsBackAndForwardOver169Changes) {
         changes.AddPrevValue(value);
         value = next;
     }
-    while (changes.undo(value)) {}
+    while (changes.undo(value)) {
+    }
     EXPECT_EQ(value, 200 - 169);
-    while (changes.redo(value)) {}
+    while (changes.redo(value)) {
+    }
     EXPECT_EQ(value, 200);
     changes.undo(value);
     changes.AddPrevValue(value);

@@ -1,4 +1,5 @@
-// What a player of slices gives an effect besides its controls: the song's position, triggers, and room for its answers.
+// What a player of slices gives an effect besides its controls: the song's position, triggers, and room for its
+// answers.
 #pragma once
 
 #include "engine/effects/effect_object.h"

@@ -22,7 +22,8 @@ inline juce::XmlElement slotElement(int type) {
 
 class SlotPlayer : public SliceHost {
 public:
-    explicit SlotPlayer(int type, double sampleRate = 48000.0) : element(slotElement(type)), slot(&element, sampleRate, 512, false) {
+    explicit SlotPlayer(int type, double sampleRate = 48000.0)
+        : element(slotElement(type)), slot(&element, sampleRate, 512, false) {
         slot.prepareToPlay(sampleRate, maxSliceSamples, 512);
         slot.SG_Process_Construct_LEVEL_FX(tree);
         for (int i = 0; i < size(); ++i) set(i, slot.params[static_cast<std::size_t>(i)]->settings.SG_GUI_POS_DEFAULT);
@@ -60,7 +61,7 @@ private:
 
     juce::XmlElement element;
     fast_Bezier curves;
-    ModulationTree tree { &curves };
+    ModulationTree tree{ &curves };
 
 public:
     Engine_FX slot;
