@@ -36,6 +36,9 @@ constexpr std::array<HalfLengths, 2> halfLengths{ {
 
 constexpr int loopDelay = 64;
 constexpr double shortestSeconds = 0.001, widestSeconds = 0.03, driftSeconds = 0.005;  // of the moving lines
+constexpr double lengthFadeSeconds = 0.02, rampFadeSeconds = 0.015, flushSeconds = 0.005;
+constexpr double longestRampFade = 0.5;  // of a ramp's phase, that is a quarter of the ramp
+constexpr double subsonicHz = 5.0;
 
 }  // namespace
 
@@ -45,58 +48,117 @@ void PlateLine::set_max_len(int max_len) {
     ring.set_max_delay_time(max_len);
     ring.set_margins(maxBlock, neighbours);
     ring.update_buffer_size();
-    clear_buffers();
-}
-
-void PlateLine::clear_buffers() noexcept {
     ring.clear_buffers();
     writePos = 0;
+    written = ring.get_len();
+}
+
+void PlateLine::zero(int age, int count) noexcept {
+    constexpr float silence[2 * maxBlock + 8] = {};
+    for (int done = 0; done < count;) {
+        const int part = std::min(count - done, static_cast<int>(std::size(silence)));
+        ring.write_block((writePos - age + done) & ring.get_mask(), silence, part);
+        done += part;
+    }
+}
+
+void PlateLine::write(const float* src, int nbr_spl) noexcept {
+    writePos = ring.write_block(writePos, src, nbr_spl);
+    written = std::min(written + nbr_spl, ring.get_len());
+}
+
+void PlateLine::mixTap(float* dst, int nbr_spl, int delay, float level) noexcept {
+    silenceOld(nbr_spl + delay, nbr_spl);
+    ring.mix_block(dst, writePos - nbr_spl - delay, nbr_spl, level);
 }
 
 void PlainDelay::process_block(float* dst, const float* src, int nbr_spl) noexcept {
-    writePos = ring.write_block(writePos, src, nbr_spl);
+    write(src, nbr_spl);
+    silenceOld(nbr_spl + delay, nbr_spl);
     ring.read_block(dst, writePos - nbr_spl - delay, nbr_spl);
 }
 
-void DelayAllPass::process_block(float* dst, const float* src, int nbr_spl) noexcept {
+void PlainDelay::process_block_fade(float* dst, const float* src, int oldDelay, const float* weight,
+                                    int nbr_spl) noexcept {
+    float old[maxBlock];
+    process_block(dst, src, nbr_spl);
+    silenceOld(nbr_spl + oldDelay, nbr_spl);
+    ring.read_block(old, writePos - nbr_spl - oldDelay, nbr_spl);
+    for (int i = 0; i < nbr_spl; ++i) dst[i] = old[i] + (dst[i] - old[i]) * weight[i];
+}
+
+void DelayAllPass::process_block(float* dst, const float* src, BlockGlide::Ramp gain, int nbr_spl) noexcept {
     float old[maxBlock + 3], delayed[maxBlock];
-    ring.read_block(old, writePos - (fixedDelay >> 6) - 2, nbr_spl + 3);
+    const int age = (fixedDelay >> 6) + 2;
+    silenceOld(age, nbr_spl + 3);
+    ring.read_block(old, writePos - age, nbr_spl + 3);
     alignas(16) float weights[4];
     interpolation[static_cast<std::size_t>(fixedDelay & 63)].store(weights);
     for (int i = 0; i < nbr_spl; ++i)
         delayed[i] = weights[0] * old[i] + weights[1] * old[i + 1] + weights[2] * old[i + 2] + weights[3] * old[i + 3];
-    write(dst, src, delayed, nbr_spl);
+    write_block(dst, src, delayed, gain, nbr_spl);
 }
 
-void DelayAllPass::process_block_var_dly(float* dst, const float* src, const int* dly_arr, int nbr_spl) noexcept {
-    float delayed[maxBlock];
+void DelayAllPass::read_var_dly(float* dst, const int* dly_arr, int nbr_spl) noexcept {
+    const auto [shortest, longest] = std::minmax_element(dly_arr, dly_arr + nbr_spl);
+    const int oldest = (*longest >> 6) + 2;
+    silenceOld(oldest, oldest - (*shortest >> 6) + nbr_spl + 2);
     const float* const samples = ring.get_buffer();
     for (int i = 0; i < nbr_spl; ++i) {
         const int first = (writePos + i - (dly_arr[i] >> 6) - 2) & ring.get_mask();
-        delayed[i] = laneSum(Float4::load(samples + first) * interpolation[static_cast<std::size_t>(dly_arr[i] & 63)]);
+        dst[i] = laneSum(Float4::load(samples + first) * interpolation[static_cast<std::size_t>(dly_arr[i] & 63)]);
     }
-    write(dst, src, delayed, nbr_spl);
 }
 
-void DelayAllPass::write(float* dst, const float* src, const float* delayed, int nbr_spl) noexcept {
+void DelayAllPass::write_block(float* dst, const float* src, const float* delayed, BlockGlide::Ramp gain,
+                               int nbr_spl) noexcept {
     float entering[maxBlock];
     for (int i = 0; i < nbr_spl; ++i) {
-        entering[i] = src[i] - gain * delayed[i];
-        dst[i] = delayed[i] + gain * entering[i];
+        const float g = gain.at(i);
+        entering[i] = src[i] - g * delayed[i];
+        dst[i] = delayed[i] + g * entering[i];
     }
-    writePos = ring.write_block(writePos, entering, nbr_spl);
+    write(entering, nbr_spl);
 }
 
-void ReverbDattorro::BandFilter::process_block(float* samples, int nbr_spl) noexcept {
-    float s1 = bandState, s2 = lowState;
-    const FilterSpec f = spec;
+void ReverbDattorro::BandFilter::Corners::set(float lowHz, float highHz, double sampleRate) noexcept {
+    const auto share = [sampleRate](float hz) {
+        return hz > 0.0f ? static_cast<float>(1.0 / (1.0 + prewarp(hz, sampleRate))) : 0.0f;
+    };
+    low.set(share(lowHz));
+    high.set(share(highHz));
+    gap.set(highHz > 0.0f && highHz >= lowHz ? 0.0f : 1.0f);  // without corners the gap is empty: all passes
+}
+
+void ReverbDattorro::BandFilter::Corners::jump() noexcept {
+    for (BlockGlide* value : { &low, &high, &gap }) value->jump();
+}
+
+void ReverbDattorro::BandFilter::process_block(float* samples, const Ramps& corners, int nbr_spl) noexcept {
+    float s1 = lowState, s2 = highState;
     for (int i = 0; i < nbr_spl; ++i) {
-        const float x = samples[i], high = x - s2;
-        const float bandStep = f.bandFromBand * s1 + f.bandFromHigh * high;
-        const float lowStep = f.bandFromHigh * s1 + f.lowFromHigh * high;
-        samples[i] = f.direct * x + f.band * (s1 + bandStep);
-        s1 += 2.0f * bandStep;
-        s2 += 2.0f * lowStep;
+        const float x = samples[i], gap = corners.gap.at(i);
+        const float below = s1 + corners.low.at(i) * (x - s1);
+        s1 += 2.0f * (below - s1);
+        const float above = x - below;
+        const float filtered = s2 + corners.high.at(i) * (above + gap * below - s2);
+        s2 += 2.0f * (filtered - s2);
+        samples[i] = filtered + gap * above;
+    }
+    lowState = s1;
+    highState = s2;
+}
+
+void ReverbDattorro::SubsonicFilter::process_block(float* samples, float tuning, int nbr_spl) noexcept {
+    constexpr float damping = static_cast<float>(squareRoot2);
+    const float scale = 1.0f / (1.0f + tuning * (tuning + damping));
+    float s1 = bandState, s2 = lowState;
+    for (int i = 0; i < nbr_spl; ++i) {
+        const float high = (samples[i] - (tuning + damping) * s1 - s2) * scale;
+        const float band = tuning * high + s1, low = tuning * band + s2;
+        s1 = tuning * high + band;
+        s2 = tuning * band + low;
+        samples[i] = high;
     }
     bandState = s1;
     lowState = s2;
@@ -112,6 +174,7 @@ void ReverbDattorro::forEachMovingLine(Action action) noexcept {
 void ReverbDattorro::set_sample_freq(double sample_freq) {
     sampleRate = sample_freq;
     freezeCoef = followerCoef(0.01, sampleRate);
+    subsonicTuning = static_cast<float>(1.0 / prewarp(subsonicHz, sampleRate));
     // No line may be read before it is written, however its delay moves.
     longestPiece = std::clamp(static_cast<int>(shortestSeconds * sampleRate) - 3, 1, PlateLine::maxBlock);
 
@@ -123,129 +186,111 @@ void ReverbDattorro::set_sample_freq(double sample_freq) {
             half.diffusers[k].set_max_len(static_cast<int>(samples(diffuserLengths[k])) + 1);
             half.diffusers[k].set_delay(samples(diffuserLengths[k]));
         }
-        half.first.modulation.nominal = samples(lengths.firstAllPass);
-        half.second.modulation.nominal = samples(lengths.secondAllPass);
-        half.firstLength = samples(lengths.firstDelay);
-        half.secondLength = samples(lengths.secondDelay);
+        half.first.nominal = samples(lengths.firstAllPass);
+        half.second.nominal = samples(lengths.secondAllPass);
+        half.firstDelay.nominal = samples(lengths.firstDelay);
+        half.secondDelay.nominal = samples(lengths.secondDelay);
         constexpr double largestSize = 4.0;
-        half.firstDelay.set_max_len(static_cast<int>(std::ceil(largestSize * half.firstLength)));
-        half.secondDelay.set_max_len(static_cast<int>(std::ceil(largestSize * half.secondLength)));
+        for (TankDelay* delay : { &half.firstDelay, &half.secondDelay })
+            delay->line.set_max_len(static_cast<int>(std::ceil(largestSize * delay->nominal)));
         for (MovingLine* line : { &half.first, &half.second }) {
-            line->modulation.longest = static_cast<int>(
-                std::ceil(largestSize * line->modulation.nominal + (widestSeconds + driftSeconds) * sampleRate));
-            line->allPass.set_max_len(line->modulation.longest + PlateLine::maxBlock);
+            const double widest = widestSeconds * (1.0 + longestRampFade) + driftSeconds;
+            line->longest = static_cast<int>(std::ceil(largestSize * line->nominal + widest * sampleRate));
+            line->allPass.set_max_len(line->longest + PlateLine::maxBlock);
         }
         for (std::size_t k = 0; k < half.taps.size(); ++k)
             half.taps[k] = static_cast<int>(std::lround(samples(lengths.taps[k])));
     }
-
-    set_room_size(roomSize);
-    set_pitch_shift(pitchCents, isPitchSpread);
-    set_input_diffusion(inputDiffusion);
-    set_tank_diffusion(tankDiffusion);
-    set_input_filter(inputFilter.low, inputFilter.high);
-    set_tank_filter(tankFilter.low, tankFilter.high);
+    outputCorners.set(outputBand[0], outputBand[1], sampleRate);
+    loopCorners.set(loopBand[0], loopBand[1], sampleRate);
     clear_buffers();
 }
 
 void ReverbDattorro::clear_buffers() noexcept {
-    flush_tank();
+    emptyTank();
+    isFlushing = false;
+    tailLevel = entryLevel = 1.0f;
     randomState = { 0x0123456789abcdef, 0xb50a4f93e82d71c6 };
     const int period = static_cast<int>(std::lround(sampleRate));
     forEachMovingLine([period](MovingLine& line, int number) {
-        line.modulation.phase = -1.0 + 0.5 * number;
-        line.modulation.position = period * number / 4;
-        line.modulation.drift = line.modulation.driftStep = 0.0;
+        line.ramp.phase = -1.0 + 0.5 * number;
+        line.position = period * number / 4;
+        line.drift = line.driftStep = 0.0;
     });
     freezeLevel = isFrozen ? 1.0 : 0.0;
+    filterLevel = isLoopFiltered ? 1.0 : 0.0;
+    isEmpty = true;
 }
 
-void ReverbDattorro::flush_tank() noexcept {
+void ReverbDattorro::emptyTank() noexcept {
     for (Half& half : halves) {
         for (MovingLine* line : { &half.first, &half.second }) line->allPass.clear_buffers();
-        half.firstDelay.clear_buffers();
-        half.secondDelay.clear_buffers();
+        for (TankDelay* delay : { &half.firstDelay, &half.secondDelay }) delay->line.clear_buffers();
         for (DelayAllPass& diffuser : half.diffusers) diffuser.clear_buffers();
-        for (BandFilter* filter : { &half.loopFilter, &half.outputFilter }) filter->bandState = filter->lowState = 0.0f;
+        for (BandFilter* filter : { &half.loopFilter, &half.outputFilter }) filter->clear_buffers();
+        half.subsonic = {};
     }
     loop = {};
     loopPos = 0;
 }
 
+void ReverbDattorro::flush_tank() noexcept {
+    if (!isEmpty) isFlushing = true;
+}
+
 void ReverbDattorro::set_freeze(bool isOn) noexcept {
     isFrozen = isOn;
-    for (Half& half : halves) half.loopFilter.spec = isOn ? FilterSpec{} : tankFilter;
+    isLoopFiltered = !isOn;
 }
 
-void ReverbDattorro::set_room_size(float size) noexcept {
-    roomSize = size;
-    forEachMovingLine([size](MovingLine& line, int) { line.modulation.centre = line.modulation.nominal * size; });
-    for (Half& half : halves) {
-        half.firstDelay.set_delay(static_cast<int>(std::lround(half.firstLength * size)));
-        half.secondDelay.set_delay(static_cast<int>(std::lround(half.secondLength * size)));
-    }
-    // The way back to the first half takes its time from the last delay.
-    halves[1].secondDelay.set_delay(
-        std::max(0, static_cast<int>(std::lround(halves[1].secondLength * size)) - loopDelay));
-}
-
-void ReverbDattorro::set_pitch_shift(float cents, bool isSpread) noexcept {
-    pitchCents = cents;
-    isPitchSpread = isSpread;
+/// The lengths that `wanted` asks for. Phases run on.
+void ReverbDattorro::takeLengths() noexcept {
+    current = wanted;
+    for (Half& half : halves)
+        for (TankDelay* delay : { &half.firstDelay, &half.secondDelay }) {
+            // The way back to the first half takes its time from the last delay.
+            const int shorter = delay == &halves[1].secondDelay ? loopDelay : 0;
+            delay->oldDelay = delay->line.get_delay();
+            delay->line.set_delay(std::max(0, static_cast<int>(std::lround(delay->nominal * current.size)) - shorter));
+        }
     // A delay that grows by one sample per sample stands still, one that shrinks by one plays an octave higher. The
     // ramp covers half a second's worth, or less and more often.
-    const double octaves = cents / 1200.0 / (isSpread ? 4.0 : 1.0);
-    const double wanted = (1.0 - std::exp2(octaves)) * sampleRate / 2.0, widest = widestSeconds * sampleRate;
-    excursion = std::clamp(wanted, -widest, widest);
-    const double speed = std::max(1.0, std::abs(wanted) / widest);
+    const double octaves = current.pitchCents / 1200.0 / (current.isPitchSpread ? 4.0 : 1.0);
+    const double excursion = (1.0 - std::exp2(octaves)) * sampleRate / 2.0, widest = widestSeconds * sampleRate;
+    const double speed = std::max(1.0, std::abs(excursion) / widest);
     forEachMovingLine([&](MovingLine& line, int number) {
-        line.modulation.phaseStep = isSpread || number == 3 ? 2.0 * speed / sampleRate : 0.0;
+        line.oldRamp = line.ramp;
+        line.ramp.centre = line.nominal * current.size;
+        line.ramp.excursion = std::clamp(excursion, -widest, widest);
+        line.ramp.phaseStep = current.isPitchSpread || number == 3 ? 2.0 * speed / sampleRate : 0.0;
     });
 }
 
+void ReverbDattorro::startLengthFade() noexcept {
+    takeLengths();
+    fadePosition = 0;
+    fadeLength = static_cast<int>(lengthFadeSeconds * sampleRate);
+}
+
 void ReverbDattorro::set_input_diffusion(float amount) noexcept {
-    inputDiffusion = amount;
-    constexpr std::array<float, 4> coefs{ 0.7f, 0.7f, 0.5f, 0.5f };
-    for (Half& half : halves)
-        for (std::size_t i = 0; i < coefs.size(); ++i) half.diffusers[i].set_coef(coefs[i] * amount);
+    outputDiffusion[0].set(0.7f * amount);
+    outputDiffusion[1].set(0.5f * amount);
 }
 
 void ReverbDattorro::set_tank_diffusion(float amount) noexcept {
-    tankDiffusion = amount;
-    for (Half& half : halves) {
-        half.first.allPass.set_coef(-0.75f * amount);
-        half.second.allPass.set_coef(0.625f * amount);
-    }
+    firstDiffusion.set(-0.75f * amount);
+    secondDiffusion.set(0.625f * amount);
 }
 
 void ReverbDattorro::set_input_filter(float lowHz, float highHz) noexcept {
-    inputFilter = compute_filter_coef(lowHz, highHz);
-    for (Half& half : halves) half.outputFilter.spec = inputFilter;
+    outputBand = { lowHz, highHz };
+    outputCorners.set(lowHz, highHz, sampleRate);
 }
 
 void ReverbDattorro::set_tank_filter(float lowHz, float highHz) noexcept {
-    tankFilter = compute_filter_coef(lowHz, highHz);
-    for (Half& half : halves) half.loopFilter.spec = tankFilter;
-}
-
-ReverbDattorro::FilterSpec ReverbDattorro::compute_filter_coef(float low, float high) const noexcept {
-    FilterSpec spec{ low, high };
-    if (!(high > 0.0f)) return spec;
-    // A high-pass and a low-pass of first order as one filter, tuned to the middle between their corners. Corners that
-    // have passed each other leave a gap instead of a band.
-    const double lowCorner = 1.0 / prewarp(low, sampleRate), highCorner = 1.0 / prewarp(high, sampleRate);
-    const double middle = std::sqrt(lowCorner * highCorner), lowWidth = middle / lowCorner,
-                 highWidth = middle / highCorner;
-    const double damping = lowWidth + highWidth, angle = std::atan(middle);
-    const double sine = std::sin(angle), sineOfTwice = std::sin(2.0 * angle);
-    const double scale = 1.0 / (2.0 + damping * sineOfTwice);
-    spec.bandFromHigh = static_cast<float>(sineOfTwice * scale);
-    spec.bandFromBand = static_cast<float>((-2.0 * sine * sine - damping * sineOfTwice) * scale);
-    spec.lowFromHigh = static_cast<float>(2.0 * sine * sine * scale);
-    const bool isBand = high >= low;
-    spec.direct = isBand ? 0.0f : 1.0f;
-    spec.band = static_cast<float>(isBand ? lowWidth : lowWidth - highWidth);
-    return spec;
+    loopBand = { lowHz, highHz };
+    loopCorners.set(lowHz, highHz, sampleRate);
+    isLoopFiltered = true;
 }
 
 double ReverbDattorro::nextRandom() noexcept {
@@ -257,52 +302,124 @@ double ReverbDattorro::nextRandom() noexcept {
     return static_cast<double>(result) * 0x1p-63 - 1.0;
 }
 
-void ReverbDattorro::process_modulation_block(int* dly_arr, ModDlyState& state, int nbr_spl) noexcept {
-    const int period = static_cast<int>(std::lround(sampleRate));
-    const double shortest = shortestSeconds * sampleRate, widestDrift = driftSeconds * sampleRate;
+/// What stands in the line along one ramp. In its last part the place where the next ramp begins is faded in.
+void ReverbDattorro::readRamp(MovingLine& line, Ramp& ramp, const float* drift, float* dst, int nbr_spl) noexcept {
+    const double shortest = 64.0 * shortestSeconds * sampleRate, longest = 64.0 * line.longest;
+    const double centre = 64.0 * ramp.centre, excursion = 64.0 * ramp.excursion;
+    const auto delayAt = [&](double phase, int i) {
+        return static_cast<int>(std::clamp(centre + excursion * phase + drift[i], shortest, longest));
+    };
+    int delays[PlateLine::maxBlock], freshDelays[PlateLine::maxBlock];
+    const double end = ramp.phase + ramp.phaseStep * nbr_spl;
     for (int i = 0; i < nbr_spl; ++i) {
-        if (state.position == 0) state.driftStep = (nextRandom() - state.drift) / period;
-        const double delay = state.centre + excursion * state.phase + widestDrift * state.drift;
-        dly_arr[i] = static_cast<int>(64.0 * std::clamp(delay, shortest, static_cast<double>(state.longest)));
-        state.phase += state.phaseStep;
-        if (state.phase >= 1.0) state.phase -= 2.0;
-        state.drift += state.driftStep;
-        if (++state.position >= period) state.position = 0;
+        const double phase = ramp.phase + ramp.phaseStep * i;
+        delays[i] = delayAt(phase < 1.0 ? phase : phase - 2.0, i);
     }
+    line.allPass.read_var_dly(dst, delays, nbr_spl);
+
+    const double fadePhase = std::min(longestRampFade, ramp.phaseStep * rampFadeSeconds * sampleRate);
+    if (excursion != 0.0 && ramp.phaseStep > 0.0 && end > 1.0 - fadePhase) {
+        float fresh[PlateLine::maxBlock];
+        for (int i = 0; i < nbr_spl; ++i) freshDelays[i] = delayAt(ramp.phase + ramp.phaseStep * i - 2.0, i);
+        line.allPass.read_var_dly(fresh, freshDelays, nbr_spl);
+        for (int i = 0; i < nbr_spl; ++i) {
+            const double phase = ramp.phase + ramp.phaseStep * i;
+            const double share = phase < 1.0 ? (phase - (1.0 - fadePhase)) / fadePhase : 0.0;
+            dst[i] += (fresh[i] - dst[i]) * static_cast<float>(std::max(0.0, share));
+        }
+    }
+    ramp.phase = end < 1.0 ? end : end - 2.0;
 }
 
-void ReverbDattorro::processHalf(Half& half, float* samples, int nbr_spl, float loopGain) noexcept {
-    int delays[PlateLine::maxBlock];
-    process_modulation_block(delays, half.first.modulation, nbr_spl);
-    half.first.allPass.process_block_var_dly(samples, samples, delays, nbr_spl);
-    half.firstDelay.process_block(samples, samples, nbr_spl);
-    half.loopFilter.process_block(samples, nbr_spl);
-    for (int i = 0; i < nbr_spl; ++i) samples[i] *= loopGain;
-    process_modulation_block(delays, half.second.modulation, nbr_spl);
-    half.second.allPass.process_block_var_dly(samples, samples, delays, nbr_spl);
-    half.secondDelay.process_block(samples, samples, nbr_spl);
-    for (int i = 0; i < nbr_spl; ++i) samples[i] *= loopGain;
+void ReverbDattorro::processMoving(MovingLine& line, float* samples, BlockGlide::Ramp gain,
+                                   const Piece& piece) noexcept {
+    const int period = static_cast<int>(std::lround(sampleRate));
+    const double widestDrift = 64.0 * driftSeconds * sampleRate;
+    float drift[PlateLine::maxBlock], delayed[PlateLine::maxBlock], old[PlateLine::maxBlock];
+    for (int i = 0; i < piece.length; ++i) {
+        if (line.position == 0) line.driftStep = (nextRandom() - line.drift) / period;
+        drift[i] = static_cast<float>(widestDrift * line.drift);
+        line.drift += line.driftStep;
+        if (++line.position >= period) line.position = 0;
+    }
+    readRamp(line, line.ramp, drift, delayed, piece.length);
+    if (piece.newShare != nullptr) {
+        readRamp(line, line.oldRamp, drift, old, piece.length);
+        for (int i = 0; i < piece.length; ++i) delayed[i] = old[i] + (delayed[i] - old[i]) * piece.newShare[i];
+    }
+    line.allPass.write_block(samples, samples, delayed, gain, piece.length);
 }
 
-void ReverbDattorro::pickUp(float* out, const Half& own, const Half& other, int nbr_spl) const noexcept {
+void ReverbDattorro::processDelay(TankDelay& delay, float* samples, const Piece& piece) noexcept {
+    if (piece.newShare == nullptr)
+        delay.line.process_block(samples, samples, piece.length);
+    else
+        delay.line.process_block_fade(samples, samples, delay.oldDelay, piece.newShare, piece.length);
+}
+
+void ReverbDattorro::processHalf(Half& half, float* samples, const Piece& piece) noexcept {
+    const int n = piece.length;
+    processMoving(half.first, samples, piece.firstDiffusion, piece);
+    processDelay(half.firstDelay, samples, piece);
+    half.subsonic.process_block(samples, subsonicTuning, n);
+    float filtered[PlateLine::maxBlock];
+    std::copy_n(samples, n, filtered);
+    half.loopFilter.process_block(filtered, piece.loopCorners, n);
+    for (int i = 0; i < n; ++i) {
+        samples[i] += (filtered[i] - samples[i]) * piece.filterShare.at(i);
+        samples[i] *= piece.loopGain.at(i);
+    }
+    processMoving(half.second, samples, piece.secondDiffusion, piece);
+    processDelay(half.secondDelay, samples, piece);
+    for (int i = 0; i < n; ++i) samples[i] *= piece.loopGain.at(i);
+}
+
+void ReverbDattorro::pickUp(float* out, Half& own, Half& other, int nbr_spl) noexcept {
     const auto& taps = own.taps;
     std::fill_n(out, nbr_spl, 0.0f);
-    other.firstDelay.mixTap(out, nbr_spl, taps[0], 1.0f);
-    other.firstDelay.mixTap(out, nbr_spl, taps[1], 1.0f);
+    other.firstDelay.line.mixTap(out, nbr_spl, taps[0], 1.0f);
+    other.firstDelay.line.mixTap(out, nbr_spl, taps[1], 1.0f);
     other.second.allPass.mixTap(out, nbr_spl, taps[2], -1.0f);
-    other.secondDelay.mixTap(out, nbr_spl, taps[3], 1.0f);
-    own.secondDelay.mixTap(out, nbr_spl, taps[4], -1.0f);
+    other.secondDelay.line.mixTap(out, nbr_spl, taps[3], 1.0f);
+    own.secondDelay.line.mixTap(out, nbr_spl, taps[4], -1.0f);
     own.second.allPass.mixTap(out, nbr_spl, taps[5], -1.0f);
-    own.firstDelay.mixTap(out, nbr_spl, taps[6], -1.0f);
+    own.firstDelay.line.mixTap(out, nbr_spl, taps[6], -1.0f);
 }
 
-void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l, const float* in_r,
-                                  int nbr_spl) noexcept {
-    const float inputGain = static_cast<float>(1.0 - freezeLevel);
-    freezeLevel += ((isFrozen ? 1.0 : 0.0) - freezeLevel) * (1.0 - std::pow(1.0 - freezeCoef, nbr_spl));
-    const float gainStep = (static_cast<float>(1.0 - freezeLevel) - inputGain) / static_cast<float>(nbr_spl);
-    const float loopGain = isFrozen ? 1.0f : decay;
+void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l, const float* in_r, int nbr_spl,
+                                  int left) noexcept {
+    const float inputGain = static_cast<float>(1.0 - freezeLevel) * entryLevel;
+    const double share = 1.0 - std::pow(1.0 - freezeCoef, nbr_spl);
+    freezeLevel += ((isFrozen ? 1.0 : 0.0) - freezeLevel) * share;
+    filterLevel += ((isLoopFiltered ? 1.0 : 0.0) - filterLevel) * share;
+    loopGain.set(static_cast<float>(decay + (1.0 - decay) * freezeLevel));
+    filterShare.set(static_cast<float>(filterLevel));
+    const float flushStep = static_cast<float>(nbr_spl / (flushSeconds * sampleRate));
+    entryLevel = std::min(1.0f, entryLevel + flushStep);
+    const float gainStep =
+        (static_cast<float>(1.0 - freezeLevel) * entryLevel - inputGain) / static_cast<float>(nbr_spl);
     constexpr int loopMask = 127;
+
+    float newShare[PlateLine::maxBlock];
+    const bool isFading = fadePosition < fadeLength;
+    if (isFading) {
+        for (int i = 0; i < nbr_spl; ++i)
+            newShare[i] = std::min(1.0f, static_cast<float>(fadePosition + i) / static_cast<float>(fadeLength));
+        fadePosition += nbr_spl;
+    }
+    const auto cornersOf = [nbr_spl, left](BandFilter::Corners& corners) {
+        return BandFilter::Ramps{ corners.low.next(nbr_spl, left), corners.high.next(nbr_spl, left),
+                                  corners.gap.next(nbr_spl, left) };
+    };
+    const Piece piece{ nbr_spl,
+                       loopGain.next(nbr_spl, nbr_spl),
+                       filterShare.next(nbr_spl, nbr_spl),
+                       firstDiffusion.next(nbr_spl, left),
+                       secondDiffusion.next(nbr_spl, left),
+                       { outputDiffusion[0].next(nbr_spl, left), outputDiffusion[1].next(nbr_spl, left) },
+                       cornersOf(loopCorners),
+                       cornersOf(outputCorners),
+                       isFading ? newShare : nullptr };
 
     float first[PlateLine::maxBlock], second[PlateLine::maxBlock];
     for (int i = 0; i < nbr_spl; ++i) {
@@ -310,26 +427,54 @@ void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l,
         first[i] = in_r[i] * gain + loop[static_cast<std::size_t>((loopPos + i - loopDelay) & loopMask)];
         second[i] = in_l[i] * gain;
     }
-    processHalf(halves[0], first, nbr_spl, loopGain);
+    processHalf(halves[0], first, piece);
     for (int i = 0; i < nbr_spl; ++i) second[i] += first[i];
-    processHalf(halves[1], second, nbr_spl, loopGain);
+    processHalf(halves[1], second, piece);
     for (int i = 0; i < nbr_spl; ++i) loop[static_cast<std::size_t>((loopPos + i) & loopMask)] = second[i];
     loopPos = (loopPos + nbr_spl) & loopMask;
 
     pickUp(out_l, halves[0], halves[1], nbr_spl);
     pickUp(out_r, halves[1], halves[0], nbr_spl);
     for (auto [half, out] : { std::pair(&halves[0], out_l), std::pair(&halves[1], out_r) }) {
-        for (DelayAllPass& diffuser : half->diffusers) diffuser.process_block(out, out, nbr_spl);
-        half->outputFilter.process_block(out, nbr_spl);
+        for (std::size_t i = 0; i < half->diffusers.size(); ++i)
+            half->diffusers[i].process_block(out, out, piece.outputDiffusion[i / 2], nbr_spl);
+        half->outputFilter.process_block(out, piece.outputCorners, nbr_spl);
     }
+    if (!isFlushing) return;
+    for (int i = 0; i < nbr_spl; ++i) {
+        const float level =
+            std::max(0.0f, tailLevel - flushStep * static_cast<float>(i + 1) / static_cast<float>(nbr_spl));
+        out_l[i] *= level;
+        out_r[i] *= level;
+    }
+    tailLevel -= flushStep;
+    if (tailLevel > 0.0f) return;
+    emptyTank();
+    isFlushing = false;
+    tailLevel = 1.0f;
+    entryLevel = 0.0f;  // a sound that goes on mustn't begin its echoes with a step
 }
 
 void ReverbDattorro::process_block(float* out_l, float* out_r, const float* in_l, const float* in_r,
                                    int nbr_spl) noexcept {
+    if (isEmpty) {
+        loopGain.set(isFrozen ? 1.0f : decay);
+        filterShare.set(isLoopFiltered ? 1.0f : 0.0f);
+        takeLengths();
+        fadePosition = fadeLength = 0;
+        for (BlockGlide* value :
+             { &loopGain, &filterShare, &firstDiffusion, &secondDiffusion, &outputDiffusion[0], &outputDiffusion[1] })
+            value->jump();
+        loopCorners.jump();
+        outputCorners.jump();
+        isEmpty = false;
+    } else if (fadePosition >= fadeLength && !(wanted == current)) {
+        startLengthFade();
+    }
     const int pieceCount = (nbr_spl + longestPiece - 1) / longestPiece;  // of equal length
     for (int piece = 0, start = 0; piece < pieceCount; ++piece) {
         const int end = nbr_spl * (piece + 1) / pieceCount;
-        processPiece(out_l + start, out_r + start, in_l + start, in_r + start, end - start);
+        processPiece(out_l + start, out_r + start, in_l + start, in_r + start, end - start, nbr_spl - start);
         start = end;
     }
 }

@@ -94,8 +94,62 @@ TEST(Plate, DecaysAsToldOrKeepsItsTail) {
         for (int i = 0; i < 10; ++i) play(reverb, tone, tone);
         EXPECT_NEAR(tailDb(play(reverb, silence, silence)), frozen, 3.0) << rate;
         reverb.flush_tank();
+        play(reverb, Samples(second / 100), Samples(second / 100));  // the tail fades out first
         EXPECT_EQ(tailDb(play(reverb, silence, silence)), -200 + toDb(std::sqrt(2.0))) << rate;
     }
+}
+
+TEST(Plate, SettingsChangeWithoutAStep) {
+    // In the second difference the tone itself stays below 0.01, and the bend where a fade of 5 ms begins below 0.02. A
+    // step comes through at its full height.
+    const struct {
+        const char* what;
+        void (*change)(ReverbDattorro&, bool);
+    } cases[] = {
+        { "nothing", [](ReverbDattorro&, bool) {} },
+        { "freeze", [](ReverbDattorro& plate, bool on) { plate.set_freeze(on); } },
+        { "size", [](ReverbDattorro& plate, bool on) { plate.set_room_size(on ? 0.6f : 1.0f); } },
+        { "pitch", [](ReverbDattorro& plate, bool on) { plate.set_pitch_shift(on ? 700.0f : 0.0f, true); } },
+        { "one ramp, running all the time",
+          [](ReverbDattorro& plate, bool) { plate.set_pitch_shift(-400.0f, false); } },
+        { "flush", [](ReverbDattorro& plate, bool) { plate.flush_tank(); } },
+    };
+    const double rate = 48000;
+    const Samples tone = sine(200, rate, 240 * 64);  // whole cycles, so that it can go on
+    for (const auto& c : cases) {
+        ReverbDattorro plate;
+        plate.set_sample_freq(rate);
+        plate.set_decay(0.7f);
+        play(plate, tone, tone);
+        float sharpest = 0.0f;
+        for (int i = 0; i < 12; ++i) {
+            c.change(plate, i % 2 == 0);
+            const Samples out = play(plate, tone, tone)[0];
+            for (std::size_t k = 2; k < out.size(); ++k)
+                sharpest = std::max(sharpest, std::abs(out[k] - 2 * out[k - 1] + out[k - 2]));
+        }
+        EXPECT_LT(sharpest, 0.02f) << c.what;
+    }
+}
+
+TEST(Plate, AFrozenLoopNeverGrows) {
+    // What a downward shift brings below hearing would add up there, past full scale after 20 seconds.
+    for (float cents : { -1200.0f, -100.0f, 0.0f })
+        for (float size : { 0.05f, 1.0f, 4.0f }) {
+            ReverbDattorro plate;
+            plate.set_sample_freq(44100);
+            plate.set_room_size(size);
+            plate.set_pitch_shift(cents, false);
+            plate.set_tank_filter(2.5f, 20000.0f);
+            const Samples second(44100), tone = sine(300, 44100, 44100);
+            play(plate, tone, tone);
+            plate.set_freeze(true);
+            play(plate, second, second);
+            const double frozen = tailDb(play(plate, second, second));
+            double loudest = -200;
+            for (int i = 0; i < 30; ++i) loudest = std::max(loudest, tailDb(play(plate, second, second)));
+            EXPECT_LT(loudest, frozen + 4.0) << cents << " cents, size " << size;
+        }
 }
 
 TEST(Plate, FiltersItsOutputBetweenTwoCorners) {
