@@ -1,5 +1,7 @@
 #include "resources/instrument.h"
 
+#include "engine/effects/unit_ids.h"
+
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
@@ -8,10 +10,6 @@ namespace tovex::instrument {
 namespace {
 
 // clang-format off
-namespace unit {  // ids of value texts
-enum { bars = 1, note = 3, percent = 7, pan = 10, onOff = 11, mix = 12, semitones12 = 13, ringMode = 53, theme = 90,
-       gainDb = 118 };
-}
 /// What a locked preset load leaves alone: level 1 keeps rhythm, level 2 tone, level 3 tuning; `always` stays with all.
 namespace lock {
 enum { rhythm = 0, tone = 1, tuning = 2, space = 4, always = 6 };
@@ -137,11 +135,11 @@ const Generator rows[] = {
       .styles = flashes({ 0.189f, 0.012f, 0.1635f, 0.975f }) },
     { .key = "MODE", .level = 10, .index = 0, .kind = Kind::selector,
       .label = "MODE:NAME_Ring Mode::R rings, F sings your sound, O adds a tone; 12 is an octave lower.",
-      .unit = unit::ringMode, .host = 13, .preset = 13, .lock = lock::tuning, .place = { 0.116f, 0.365f, 0.066f, 0.4f },
+      .unit = unit::modulationSource, .host = 13, .preset = 13, .lock = lock::tuning, .place = { 0.116f, 0.365f, 0.066f, 0.4f },
       .hidesCaption = true, .styles = { { 15, 0.12f }, { 16, 0.12f }, { 17, 0.23f } } },
     { .key = "THEME", .level = 11, .index = 0, .kind = Kind::selector,
       .label = "THEME:ISTHEME::Colour of the face.",
-      .unit = unit::theme, .host = 16, .preset = 16, .lock = lock::always, .place = { 0.866f, 0.905f, 0.125f, 0.05f },
+      .unit = unit::colour, .host = 16, .preset = 16, .lock = lock::always, .place = { 0.866f, 0.905f, 0.125f, 0.05f },
       .hidesCaption = true, .styles = { { 16, 0.78f } } },
     { .key = "HOST", .level = 12, .index = 0, .kind = Kind::toggle,
       .label = "HOST:NAME_With Host::On: stops with the host. Off: keeps moving.",
@@ -179,7 +177,7 @@ const Generator rows[] = {
       // the tone would burst out at the level of the follower.
       .way = stairs({ 0.0f, 0.8f, 0.8f, 0.7f, 0.7f, 0.5f, 0.5f }), .rise = 0.2f },
     { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
-      .unit = unit::gainDb, .source = "MODE",  // 0.5, 1.05, 0.9, 0.36
+      .unit = unit::gainDb24, .source = "MODE",  // 0.5, 1.05, 0.9, 0.36
       .way = stairs({ 0.5556f, 0.7346f, 0.7346f, 0.6974f, 0.6974f, 0.476f, 0.476f }), .rise = 0.2f },
     { .key = "PUSH", .level = 22, .index = 0, .kind = Kind::hidden, .label = "PUSH",
       .unit = unit::percent, .source = "DRIVE", .way = { { 0.0f, 0.0f }, { 1.0f, 0.7f } } },

@@ -139,11 +139,11 @@ std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG_Settings& master, const 
         record->HP_STEPS = choices;
         record->unclaimed = std::move(parameter);
     } else {
-        constexpr int percent = 7;
-        const int unit = master.SG_UNIT >= 0 && master.SG_UNIT < ownUnitCount ? master.SG_UNIT : percent;
+        const int shown = master.SG_UNIT >= 0 && master.SG_UNIT < ownUnitCount ? master.SG_UNIT : unit::percent;
         auto parameter = std::make_unique<juce::AudioParameterFloat>(
             id, name, juce::NormalisableRange<float>(0.0f, 100.0f, 0.01f), 100.0f * clamp01(master.SG_GUI_POS_DEFAULT),
-            juce::AudioParameterFloatAttributes().withStringFromValueFunction(valueToKELO_UNIT[unit]));
+            juce::AudioParameterFloatAttributes().withStringFromValueFunction(
+                valueToKELO_UNIT[static_cast<std::size_t>(shown)]));
         record->HP_FLOAT = parameter.get();
         record->HP_HAS_FOLLOW = containsAnyCase(master.SG_FINAL_LABEL, ":HASFOL:");
         record->unclaimed = std::move(parameter);

@@ -8,6 +8,8 @@
 // included. No position, NaN and infinity included, and no id does any harm.
 #pragma once
 
+#include "engine/effects/unit_ids.h"
+
 #include <juce_core/juce_core.h>
 
 #include <array>
@@ -15,7 +17,7 @@
 
 namespace tovex {
 
-constexpr int ownUnitCount = 127;
+constexpr int ownUnitCount = unit::count;
 constexpr int firstModuleUnit = 10000;
 
 /// The text of the position `x` in a unit. The short form is for narrow buttons in the performance view.

@@ -15,7 +15,7 @@ using Descriptor = kqv::piapi::PluginDescInterface;
 
 constexpr int firstModuleType = 60, moduleTypeCount = 31, bufferBytes = 512;
 
-// Made when the plug-in is loaded, since the audio thread asks for texts too. Null where a type's module doesn't exist.
+// Made when the plug-in is loaded: several threads ask for texts. Null where a type's module doesn't exist.
 const auto descriptors = [] {
     std::array<std::unique_ptr<const Descriptor>, moduleTypeCount> byType;
     byType[60 - firstModuleType] = std::make_unique<kqv::pi::colorme::ColorMeDesc>();

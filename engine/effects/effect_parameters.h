@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/effects/effect_types.h"
+#include "engine/effects/unit_ids.h"
 
 // clang-format off
 namespace tovex::effect_parameters {
@@ -18,20 +19,7 @@ enum Presentation {
     metaMeter = 15,
 };
 
-/// Ids of value texts. The number in a name is the largest value.
-enum Unit {
-    seconds8 = 0, bars = 1, note = 3, slideSeconds8 = 4, percent = 7, bipolarPercent = 8, pan = 10, onOff = 11,
-    mix = 12, semitones12 = 13, decibels = 14, ringWave = 15, shaperMode = 17, unused = 18, filterHz = 19,
-    flangerHz = 20, phaserMs = 21, formantCount = 22, vowel = 23, vowelSet = 24, ladderMode = 25, noText = 30,
-    semitones24 = 45, semitones36 = 46, semitones48 = 49, scale = 50, modulationSource = 53, loopTrigger = 57,
-    song = 61, marker = 62, squareLawDb = 69, permuteCount = 71, permute3 = 72, permute4 = 73, permute5 = 74,
-    permute6 = 75, filterType = 76, loopEffect = 77, semitone1 = 78, seconds16 = 79, sustainDb = 80,
-    permuteShift = 81, permuteUnison = 82, zudeEffect = 83, oscillatorFamily = 84, midiController = 86,
-    midiChannel = 87, shiftMs = 88, samplesPerEvent = 89, colour = 90, vowelCount = 92, sixteenths = 93,
-    syncDivider = 95, visualMode = 96, visualIndex = 97, panLaw = 101, fineDb = 102, loopDelayMode = 104,
-    oscillatorType = 105, degrees = 114, lowHz = 116, unisonVoices = 117, gainDb24 = 118, clipDb = 119,
-    ladderVariant = 124, oscillatorEffect = 125,
-};
+using namespace unit;
 
 // Delay
 inline constexpr EffectParameter delay[] = {
