@@ -50,12 +50,6 @@ juce::File locate(Folder folder) {
     return (row.parent == folder ? applicationData() : locate(row.parent)).getChildFile(row.name);
 }
 
-bool fillPath(juce::String& path, Folder folder) {
-    bool existed = false;
-    path = Paths::get(folder, existed).getFullPathName() + juce::File::getSeparatorString();
-    return existed;
-}
-
 }  // namespace
 
 juce::File Paths::get(Folder folder, bool& existed) {
@@ -87,20 +81,5 @@ juce::File Paths::exportFolder() {
 void Paths::moveTo(const juce::File& parent) {
     movedParent() = parent;
 }
-
-// clang-format off
-bool _get_path_ZARN(juce::String& path) { return fillPath(path, Folder::maker); }
-bool _get_path_ZARN_CURRENT_PLUGIN(juce::String& path) { return fillPath(path, Folder::plugin); }
-bool _get_path_ZARN_CURRENT_PLUGIN_Preferences(juce::String& path) { return fillPath(path, Folder::preferences); }
-bool _get_path_ZARN_CURRENT_PLUGIN_Presets(juce::String& path) { return fillPath(path, Folder::presets); }
-bool _get_path_ZARN_CURRENT_PLUGIN_Updates(juce::String& path) { return fillPath(path, Folder::updates); }
-bool _get_path_ZARN_SHAPES(juce::String& path) { return fillPath(path, Folder::shapes); }
-bool _get_path_ZARN_SHAPES_LFO(juce::String& path) { return fillPath(path, Folder::shapesLfo); }
-bool _get_path_ZARN_SHAPES_SEQ(juce::String& path) { return fillPath(path, Folder::shapesSeq); }
-bool _get_path_ZARN_SHAPES_ENV(juce::String& path) { return fillPath(path, Folder::shapesEnv); }
-bool _get_path_ZARN_SHAPES_WAVLOOM(juce::String& path) { return fillPath(path, Folder::gridEditor); }
-bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN(juce::String& path) { return fillPath(path, Folder::training); }
-bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN_TRAINING_DATA(juce::String& path) { return fillPath(path, Folder::trainingData); }
-// clang-format on
 
 }  // namespace tovex

@@ -35,18 +35,4 @@ public:
     static void moveTo(const juce::File& parent);
 };
 
-/// The path with its trailing separator; true when the folder was there already.
-bool _get_path_ZARN(juce::String& path);
-bool _get_path_ZARN_CURRENT_PLUGIN(juce::String& path);
-bool _get_path_ZARN_CURRENT_PLUGIN_Preferences(juce::String& path);
-bool _get_path_ZARN_CURRENT_PLUGIN_Presets(juce::String& path);
-bool _get_path_ZARN_CURRENT_PLUGIN_Updates(juce::String& path);
-bool _get_path_ZARN_SHAPES(juce::String& path);
-bool _get_path_ZARN_SHAPES_LFO(juce::String& path);
-bool _get_path_ZARN_SHAPES_SEQ(juce::String& path);
-bool _get_path_ZARN_SHAPES_ENV(juce::String& path);
-bool _get_path_ZARN_SHAPES_WAVLOOM(juce::String& path);
-bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN(juce::String& path);
-bool _get_path_ZARN_SHAPES_WAVLOOM_DEEP_LEARN_TRAINING_DATA(juce::String& path);
-
 }  // namespace tovex

@@ -36,6 +36,7 @@ public:
     explicit EffectPlayer(int type, double sampleRate = 48000.0)
         : row(*findEffectType(type)), effect(row.make(sampleRate)), rate(sampleRate) {
         for (const EffectParameter& parameter : row.parameters) values.push_back(parameter.initial);
+        pairs.resize(values.size());
     }
 
     int size() const noexcept { return static_cast<int>(values.size()); }
@@ -61,15 +62,14 @@ public:
     }
 
     void playSlice(float* left, float* right, int n) noexcept {
-        ParamPair pairs[64];
-        std::ranges::transform(values, pairs, [](const float& value) { return ParamPair{ &value }; });
+        std::ranges::transform(values, pairs.begin(), [](const float& value) { return ParamPair{ &value }; });
         transport.seconds = startSeconds + position / rate;
         SliceAudio audio = slice(left, right, n);
         if (mainInput != nullptr) {
             std::copy_n(mainInput->left.data() + position, n, audio.dry_left);
             std::copy_n(mainInput->right.data() + position, n, audio.dry_right);
         }
-        effect->process(audio, SlotInputs(pairs, nullptr, size()));
+        effect->process(audio, SlotInputs(pairs.data(), nullptr, size()));
         position += n;
     }
 
@@ -80,6 +80,7 @@ public:
 
 private:
     std::vector<float> values;  // one for each control
+    std::vector<ParamPair> pairs;
     double rate;
     int position = 0;
 };

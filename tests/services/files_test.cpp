@@ -62,12 +62,13 @@ TEST_F(Files, AMissingFolderIsAFailure) {
 }
 
 TEST_F(Files, FoldersAppearWhereTheyBelong) {
-    juce::String path;
-    EXPECT_FALSE(_get_path_ZARN_CURRENT_PLUGIN_Preferences(path));
-    EXPECT_EQ(juce::File(path), folder.getChildFile("ZARN Audio/ZARN Tovex/Preferences"));
-    EXPECT_TRUE(path.endsWith(juce::File::getSeparatorString()));
-    EXPECT_TRUE(juce::File(path).getChildFile("helpactive.txt").existsAsFile());
-    EXPECT_TRUE(_get_path_ZARN_CURRENT_PLUGIN_Preferences(path));
+    bool existed = true;
+    const auto preferences = Paths::get(Folder::preferences, existed);
+    EXPECT_FALSE(existed);
+    EXPECT_EQ(preferences, folder.getChildFile("ZARN Audio/ZARN Tovex/Preferences"));
+    EXPECT_TRUE(preferences.getChildFile("helpactive.txt").existsAsFile());
+    Paths::get(Folder::preferences, existed);
+    EXPECT_TRUE(existed);
 }
 
 TEST_F(Files, RecordingsGoToTheChosenFolderWhileItExists) {
