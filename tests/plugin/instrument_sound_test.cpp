@@ -6,7 +6,9 @@
 #include "tests/support/tone.h"
 #include "tools/host/measure.h"
 
+#include <atomic>
 #include <map>
+#include <thread>
 
 namespace tovex {
 namespace {
@@ -92,10 +94,9 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
 TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
     const auto input = makeTestSound(TestSound::drums, 2.5, rate);
     const auto initial = settled(play(input, {}));
-    juce::AudioBuffer<float> silence(2, 48000);
+    juce::AudioBuffer<float> silence(2, 36000);
     silence.clear();
-    KELOAudioProcessor plugin;
-    for (const std::string_view text : embedded::factoryPresets()) {
+    const auto listen = [&](KELOAudioProcessor& plugin, std::string_view text) {
         const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
         const auto name = file.fromLastOccurrenceOf(":END", false, false);
         const auto document = readPresetText(file);
@@ -107,7 +108,17 @@ TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
         if (!name.startsWith("INIT(")) {
             EXPECT_GT(differenceDb(initial, sound, rate), 1.5) << name;
         }
-    }
+    };
+    const auto presets = embedded::factoryPresets();
+    std::vector<std::unique_ptr<KELOAudioProcessor>> plugins(std::max(1u, std::thread::hardware_concurrency()));
+    for (auto& plugin : plugins) plugin = std::make_unique<KELOAudioProcessor>();
+    std::atomic<std::size_t> next{ 0 };
+    std::vector<std::thread> listeners;
+    for (auto& plugin : plugins)
+        listeners.emplace_back([&] {
+            for (std::size_t i = next++; i < presets.size(); i = next++) listen(*plugin, presets[i]);
+        });
+    for (auto& listener : listeners) listener.join();
 }
 
 // A woken melody joins the bar where it is. At 120 bpm one bar has 16 steps of an eighth of a second.
@@ -188,7 +199,8 @@ TEST_F(Listening, LookingAtACurveDoesNotChangeIt) {
         const SG_ID address{ 0, 2, 0, curve };
         const auto looked = play(input, turns, [&](KELOAudioProcessor& plugin, double seconds) {
             const bool isOpen = seconds > 1.0 && seconds < 2.0;
-            if (isOpen != plugin.fx_chain.SG_EDITOR_ON) plugin.fx_chain.Enable_SG_EDITOR_SGC_Prop(isOpen, address);
+            if (isOpen != plugin.fx_chain.editor.SG_EDITOR_ON)
+                plugin.fx_chain.Enable_SG_EDITOR_SGC_Prop(isOpen, address);
         });
         EXPECT_LT(largestDifference(reference, looked), 1e-4f) << "curve " << curve;
     }
