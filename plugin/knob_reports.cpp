@@ -65,10 +65,10 @@ void report(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
 /// The window comes to life piece by piece; ten rounds make sure that every piece has heard everything.
 void resendToNewEditor(Engine_FX_Chain& chain, bool isOpen) noexcept {
     constexpr int rounds = 10;
-    if (isOpen && !chain.KNOB_REFRESH_ON) chain.KNOB_REFRESH_COUNT = rounds;
-    chain.KNOB_REFRESH_ON = isOpen;
-    if (chain.KNOB_REFRESH_COUNT <= 0) return;
-    --chain.KNOB_REFRESH_COUNT;
+    if (isOpen && !chain.editor.KNOB_REFRESH_ON) chain.editor.KNOB_REFRESH_COUNT = rounds;
+    chain.editor.KNOB_REFRESH_ON = isOpen;
+    if (chain.editor.KNOB_REFRESH_COUNT <= 0) return;
+    --chain.editor.KNOB_REFRESH_COUNT;
     if (!isOpen) return;
     for (const auto& sg : chain.SGCHAIN) {
         sg->settings.value_updated = true;
@@ -84,10 +84,10 @@ void KELOAudioProcessor::Update_Knobs_in_SG_CHAIN() noexcept {
     const std::uint32_t intervalMs = pref_fastanimation.load(std::memory_order_relaxed) ? 6 : 66;
     if (now - knob_pulse_ms < intervalMs) return;
     knob_pulse_ms = now;
-    const bool isOpen = fx_chain.EDITOR_OPEN;
-    if (std::exchange(fx_chain.MIDI_ACTIVITY, false) && isOpen) post({ .code = midiActivity });
-    if (isOpen && !fx_chain.SG_EDITOR_ON) {
-        const bool resendsAll = std::exchange(fx_chain.RECORD_CHANGED, false);
+    const bool isOpen = fx_chain.editor.EDITOR_OPEN;
+    if (std::exchange(fx_chain.midi.MIDI_ACTIVITY, false) && isOpen) post({ .code = midiActivity });
+    if (isOpen && !fx_chain.editor.SG_EDITOR_ON) {
+        const bool resendsAll = std::exchange(fx_chain.editor.RECORD_CHANGED, false);
         for (const auto& sg : fx_chain.SGCHAIN) {
             SG_Settings& control = sg->settings;
             if (std::exchange(control.link_post_pending, false))

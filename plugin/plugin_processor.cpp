@@ -56,7 +56,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     installFactoryPresets();
 
     fx_chain.HOST_PARAM_create_vector();
-    for (const auto& control : fx_chain.HOST_PARAMS) {
+    for (const auto& control : fx_chain.host.HOST_PARAMS) {
         addParameter(control->unclaimed.release());
         if (control->HP_IS_CHOICE && juce::String(control->HP_NAME).equalsIgnoreCase("Note"))
             noteControl = control.get();
@@ -150,7 +150,7 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         cancelled = preset_change.cancel();
         preset.applyTo(fx_chain, nullptr);
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
-        if (std::exchange(fx_chain.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.GUI_HEIGHT;
+        if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;
         post_541_pending = true;
         bridge.cut();
     }
@@ -198,7 +198,7 @@ void KELOAudioProcessor::savePreset(const PresetSave& save) {
         for (const auto& generator : fx_chain.SGCHAIN)
             for (KELO_SHAPE_Store& shape : generator->SG_LFO_SHAPE) shape.eS[gridMark] = 0;
         snapshot.emplace(fx_chain);
-        product = juce::String::fromUTF8(fx_chain.TEMP_DEV_NAME_FOR_PRESET);
+        product = juce::String::fromUTF8(fx_chain.preset.TEMP_DEV_NAME_FOR_PRESET);
     }
     juce::XmlElement root("PRESET");
     snapshot->writeTo(root, 0, false);
@@ -243,7 +243,8 @@ void KELOAudioProcessor::callMidiPreset(int slot) {
     if (preset_change.lastRequest() != lastRequest) return;
     overtaken = preset_change.cancel();
     load->applyTo(fx_chain);
-    kqv::toolbox::txt::utf8::strncpy_0(fx_chain.PRESET_NAME, name.toRawUTF8(), sizeof fx_chain.PRESET_NAME);
+    kqv::toolbox::txt::utf8::strncpy_0(fx_chain.preset.PRESET_NAME, name.toRawUTF8(),
+                                       sizeof fx_chain.preset.PRESET_NAME);
     post({ .code = selectInBrowser, .text = CommandText(name.toRawUTF8()) });
     bridge.cut();
 }

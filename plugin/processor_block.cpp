@@ -106,7 +106,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     const double longestPause = 100.0 + 2000.0 * std::max(max_block_size, block.samples) / sample_rate;
     const bool hasPaused = !isNonRealtime() && elapsed > longestPause;
     const bool mustResync =
-        std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.SYNC_CHANGED, false);
+        std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.host.SYNC_CHANGED, false);
 
     if (!missedMidi.isEmpty()) keepMidi(hostMidi, false);
     const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
@@ -170,7 +170,7 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     slice.midi = const_cast<juce::MidiBuffer*>(&midi);
     slice.slice_start = start;
     slice.n = samples;
-    slice.compute_waveforms = fx_chain.COMPUTE_WAVEFORMS;
+    slice.compute_waveforms = fx_chain.host.COMPUTE_WAVEFORMS;
     runChain(slice, position);
     release(preset_change.process(fx_chain, left.data(), right.data(), samples));
 
@@ -208,7 +208,7 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
     std::array<int, 67> triggers{};
     slice.info = &position;
     slice.grid_trigger_record = triggers.data();
-    fx_chain.READAHEAD = fx_chain.get_READAHEAD();
+    fx_chain.host.READAHEAD = fx_chain.get_READAHEAD();
 
     // The song starts within 5 ms and ends within 100 ms, for the effects too: a hard edge would come out of every
     // delay line again. A chain that changes nothing stays a wire meanwhile.
@@ -241,17 +241,17 @@ void KELOAudioProcessor::reportLevels(int code, double& sinceReport, const float
     sinceReport += 1000.0 * samples / sample_rate;
     if (sinceReport <= intervalMs) return;
     sinceReport -= intervalMs;
-    if (!fx_chain.EDITOR_OPEN) return;
+    if (!fx_chain.editor.EDITOR_OPEN) return;
     post({ .code = code, .values = { peakOf(left, samples), peakOf(right, samples) }, .ints = { marks[0], marks[1] } });
 }
 
 void KELOAudioProcessor::noticeEditor() noexcept {
     const bool isOpen = editor_alive.load(std::memory_order_acquire);
-    fx_chain.EDITOR_OPEN = isOpen;
+    fx_chain.editor.EDITOR_OPEN = isOpen;
     if (!isOpen && std::exchange(editor_was_open, false)) {
         midi_learn_mode = false;
-        fx_chain.METER_LAYOUT = -1;
-        fx_chain.PresetLockMode = -1;
+        fx_chain.editor.METER_LAYOUT = -1;
+        fx_chain.preset.PresetLockMode = -1;
     }
     editor_was_open = isOpen;
     if (!isOpen) return;
@@ -259,21 +259,22 @@ void KELOAudioProcessor::noticeEditor() noexcept {
         constexpr int presetState = 541;
         COMMAND_POST state{
             .code = presetState,
-            .values = { static_cast<float>(fx_chain.METER_LAYOUT), static_cast<float>(fx_chain.PresetLockMode + 1),
-                        midi_learn_mode ? 1.0f : 0.0f },
-            .ints = { fx_chain.PRESET_EDITED, fx_chain.HELP_OPEN, fx_chain.SETTINGS_OPEN, fx_chain.PRESET_FAVOURITE },
+            .values = { static_cast<float>(fx_chain.editor.METER_LAYOUT),
+                        static_cast<float>(fx_chain.preset.PresetLockMode + 1), midi_learn_mode ? 1.0f : 0.0f },
+            .ints = { fx_chain.preset.PRESET_EDITED, fx_chain.editor.HELP_OPEN, fx_chain.editor.SETTINGS_OPEN,
+                      fx_chain.preset.PRESET_FAVOURITE },
         };
-        state.text.setShort(fx_chain.PRESET_NAME);
+        state.text.setShort(fx_chain.preset.PRESET_NAME);
         post(std::move(state));
     }
-    if (std::exchange(fx_chain.MIDIMAP_CHANGED, false)) reportMidiMap();
+    if (std::exchange(fx_chain.midi.MIDIMAP_CHANGED, false)) reportMidiMap();
 }
 
 void KELOAudioProcessor::reportMidiMap() noexcept {
     constexpr int midiMap = 561;
     post({ .code = midiMap,
-           .ints = { midi_learn_mode, fx_chain.KEEP_MIDI_LEARN,
-                     fx_chain.LEARN_PANEL_VALUE != 0 && fx_chain.LEARN_PANEL_FLAG } });
+           .ints = { midi_learn_mode, fx_chain.midi.KEEP_MIDI_LEARN,
+                     fx_chain.midi.LEARN_PANEL_VALUE != 0 && fx_chain.midi.LEARN_PANEL_FLAG } });
 }
 
 void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept {
@@ -282,7 +283,7 @@ void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without
 
     fill_all_posts(engine_posts_out);
     fx_chain.COMMAND_get_ENGINE_POST_To_GUI(engine_posts_out);
-    if (drop_without_editor && !fx_chain.EDITOR_OPEN) {
+    if (drop_without_editor && !fx_chain.editor.EDITOR_OPEN) {
         std::move(engine_posts_out.begin(), engine_posts_out.end(), std::back_inserter(engine_posts_done));
         engine_posts_out.clear();
     }

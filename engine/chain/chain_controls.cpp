@@ -17,10 +17,10 @@ std::uint32_t nowMs() noexcept {
 }  // namespace
 
 void Engine_FX_Chain::HOST_PARAM_create_vector() {
-    if (!HOST_PARAMS.empty()) return;
-    HOST_PARAMS = makeHostParams(MASTER_SG_CHAIN);
-    MIDIMAP.reserve(HOST_PARAMS.size());
-    for (const auto& parameter : HOST_PARAMS) {
+    if (!host.HOST_PARAMS.empty()) return;
+    host.HOST_PARAMS = makeHostParams(MASTER_SG_CHAIN);
+    midi.MIDIMAP.reserve(host.HOST_PARAMS.size());
+    for (const auto& parameter : host.HOST_PARAMS) {
         // A selector starts at one of its ends: presets reset it to its default, and a step between would not be exact.
         SG& master = *MASTER_SG_CHAIN[parameter->HP_MASTER_INDEX];
         float& initial = master.settings.SG_GUI_POS_DEFAULT;
@@ -47,7 +47,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
     if (parameter.HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL)) {
         constexpr int themes = 8;
         const int chosen = quantize_01(position, themes);
-        if (std::exchange(THEME, chosen) != chosen)
+        if (std::exchange(editor.THEME, chosen) != chosen)
             post({ .code = GUI_POST_CODE::theme, .target = {}, .ints = { chosen } });
     }
     if (SG* generator = get_SG(master->settings)) {
@@ -58,7 +58,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
 }
 
 void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noexcept {
-    for (const auto& record : HOST_PARAMS) {
+    for (const auto& record : host.HOST_PARAMS) {
         KELO_HOST_PARAM& parameter = *record;
         parameter.ignoreEcho();
         const float position = parameter.position();
@@ -73,10 +73,11 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
                 parameter.HP_LAST_HOST_MS = playing && !isEditing && !parameter.isOwnMove(position) ? nowMs() : 0;
                 parameter.lastHostSeconds = secondsPlayed;
             }
-            if (const SG* master = masterOf(parameter); SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
+            if (const SG* master = masterOf(parameter);
+                editor.SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
                 const int source = numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
-                if (source >= 1 && source <= static_cast<int>(MORPH_SOURCE_COUNT.size()))
-                    ++MORPH_SOURCE_COUNT[static_cast<std::size_t>(source) - 1];
+                if (source >= 1 && source <= static_cast<int>(editor.MORPH_SOURCE_COUNT.size()))
+                    ++editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(source) - 1];
             }
         }
         moveGenerator(parameter, position);
@@ -84,10 +85,11 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
 }
 
 void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept {
-    for (const auto& parameter : HOST_PARAMS) {
+    for (const auto& parameter : host.HOST_PARAMS) {
         SG *master = masterOf(*parameter), *generator = generatorOf(*parameter);
         if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL))) continue;
-        if (isLockedAgainstPresets(master->settings, parameter->HP_MASTER_INDEX, PresetLockMode, userLocks)) continue;
+        if (isLockedAgainstPresets(master->settings, parameter->HP_MASTER_INDEX, preset.PresetLockMode, userLocks))
+            continue;
         for (SG_Settings* settings : { &master->settings, &generator->settings })
             settings->SG_GUI_POS_CURRENT_IN = settings->SG_GUI_POS_CURRENT_OUT = settings->SG_GUI_POS_FOLLOW_OUT =
                 master->settings.SG_GUI_POS_DEFAULT;
@@ -96,9 +98,9 @@ void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLo
 
 void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
     bool force, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
-    if (!KEEP_MIDI_LEARN || force) {
+    if (!midi.KEEP_MIDI_LEARN || force) {
         MIDIMAP_CURRENT_VECTOR_RESET();
-        set_MIDIAUTO_ON(MIDIAUTO, defaultMap);
+        set_MIDIAUTO_ON(midi.MIDIAUTO, defaultMap);
     }
     Clear_Buffer_After_Load_Preset();
 
@@ -108,7 +110,7 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
         return parameter.HP_LAST_HOST_MS != 0 && now - parameter.HP_LAST_HOST_MS < 10000 &&
                secondsPlayed - parameter.lastHostSeconds < 10.0;
     };
-    for (const auto& parameter : HOST_PARAMS) {
+    for (const auto& parameter : host.HOST_PARAMS) {
         SG* generator = generatorOf(*parameter);
         const float position = generator != nullptr ? generator->settings.SG_GUI_POS_CURRENT_IN : 0.0f;
         if (generator != nullptr) masterOf(*parameter)->settings.SG_GUI_POS_CURRENT_IN = position;
@@ -127,7 +129,7 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
 }
 
 float Engine_FX_Chain::get_HOST_PARAM_shape_morph(int master_index) noexcept {
-    for (const auto& parameter : HOST_PARAMS)
+    for (const auto& parameter : host.HOST_PARAMS)
         if (parameter->HP_MASTER_INDEX == master_index && !parameter->HP_IS_CHOICE) {
             parameter->HP_LAST_VALUE = parameter->position();
             moveGenerator(*parameter, parameter->HP_LAST_VALUE);
@@ -137,32 +139,32 @@ float Engine_FX_Chain::get_HOST_PARAM_shape_morph(int master_index) noexcept {
 }
 
 void Engine_FX_Chain::HOST_PARAM_notify_host() {
-    for (const auto& parameter : HOST_PARAMS) parameter->tellHost();
+    for (const auto& parameter : host.HOST_PARAMS) parameter->tellHost();
 }
 
 // --- MIDI map
 
 void Engine_FX_Chain::MIDIMAP_CURRENT_VECTOR_RESET() noexcept {
-    MIDIMAP.clear();  // never grows beyond one binding per parameter, for which it has room
-    for (std::size_t i = 0; i < HOST_PARAMS.size(); ++i) {
-        KELO_HOST_PARAM& parameter = *HOST_PARAMS[i];
+    midi.MIDIMAP.clear();  // never grows beyond one binding per parameter, for which it has room
+    for (std::size_t i = 0; i < host.HOST_PARAMS.size(); ++i) {
+        KELO_HOST_PARAM& parameter = *host.HOST_PARAMS[i];
         const SG* generator = generatorOf(parameter);
         const bool isBound =
             generator != nullptr && generator->settings.SG_MIDIMAP_CH > 0 && generator->settings.SG_MIDIMAP_CC > 0;
         parameter.HP_MIDI_CH = isBound ? generator->settings.SG_MIDIMAP_CH : 0;
         parameter.HP_MIDI_CC = isBound ? generator->settings.SG_MIDIMAP_CC : 0;
-        if (isBound) MIDIMAP.push_back({ parameter.HP_MIDI_CH, parameter.HP_MIDI_CC, static_cast<int>(i) });
+        if (isBound) midi.MIDIMAP.push_back({ parameter.HP_MIDI_CH, parameter.HP_MIDI_CC, static_cast<int>(i) });
     }
-    MIDIMAP_CHANGED = true;
+    midi.MIDIMAP_CHANGED = true;
 }
 
 void Engine_FX_Chain::MIDIMAP_start_learn(int host_position, int level, int index) noexcept {
-    if (static_cast<std::size_t>(host_position) >= HOST_PARAMS.size()) return;
-    LEARN_HOST_POS = host_position, LEARN_LEVEL = level, LEARN_INDEX = index;
+    if (static_cast<std::size_t>(host_position) >= host.HOST_PARAMS.size()) return;
+    midi.LEARN_HOST_POS = host_position, midi.LEARN_LEVEL = level, midi.LEARN_INDEX = index;
 }
 
 void Engine_FX_Chain::MIDIMAP_cancel_learn() noexcept {
-    LEARN_HOST_POS = LEARN_LEVEL = LEARN_INDEX = -1;
+    midi.LEARN_HOST_POS = midi.LEARN_LEVEL = midi.LEARN_INDEX = -1;
     MIDIMAP_CURRENT_VECTOR_RESET();
 }
 
@@ -182,11 +184,11 @@ void Engine_FX_Chain::MIDIMAP_forget_all() noexcept {
 }
 
 void Engine_FX_Chain::set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
-    MIDIAUTO = on;
-    if (!on || defaultMap == nullptr || !MIDIMAP.empty()) return;
+    midi.MIDIAUTO = on;
+    if (!on || defaultMap == nullptr || !midi.MIDIMAP.empty()) return;
     for (const MIDIMAP_Structure& binding : *defaultMap)
-        if (static_cast<std::size_t>(binding.MIDIMAP_HOST_POS) < HOST_PARAMS.size())
-            if (SG* generator = generatorOf(*HOST_PARAMS[binding.MIDIMAP_HOST_POS])) {
+        if (static_cast<std::size_t>(binding.MIDIMAP_HOST_POS) < host.HOST_PARAMS.size())
+            if (SG* generator = generatorOf(*host.HOST_PARAMS[binding.MIDIMAP_HOST_POS])) {
                 generator->settings.SG_MIDIMAP_CH = binding.MIDIMAP_CH;
                 generator->settings.SG_MIDIMAP_CC = binding.MIDIMAP_CC;
             }
@@ -198,7 +200,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
     if (audio.slice_start == 0)
         for (const juce::MidiMessageMetadata event : *audio.midi) {
             const int kind = event.data[0] & 0xF0;
-            MIDI_ACTIVITY |= kind == 0xB0 || kind == 0x80 || kind == 0x90;
+            midi.MIDI_ACTIVITY |= kind == 0xB0 || kind == 0x80 || kind == 0x90;
         }
 
     for (auto event = audio.midi->findNextSamplePosition(audio.slice_start); event != audio.midi->end(); ++event) {
@@ -206,16 +208,16 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
         if (message.samplePosition >= audio.slice_start + audio.n) break;
         const std::optional<ControllerMove> move = controllerMoveOf(message.data, message.numBytes);
         if (!move) continue;
-        if (LEARN_HOST_POS != -1) {
-            const SG_ID learning{ 0, LEARN_LEVEL, 0, LEARN_INDEX };
-            LEARN_HOST_POS = LEARN_LEVEL = LEARN_INDEX = -1;
-            LEARN_PANEL_FLAG = true;
-            LEARN_PANEL_VALUE = -1;
+        if (midi.LEARN_HOST_POS != -1) {
+            const SG_ID learning{ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX };
+            midi.LEARN_HOST_POS = midi.LEARN_LEVEL = midi.LEARN_INDEX = -1;
+            midi.LEARN_PANEL_FLAG = true;
+            midi.LEARN_PANEL_VALUE = -1;
             bind(learning, move->channel, move->controller);
         }
-        for (const MIDIMAP_Structure& binding : MIDIMAP) {
+        for (const MIDIMAP_Structure& binding : midi.MIDIMAP) {
             if (binding.MIDIMAP_CH != move->channel || binding.MIDIMAP_CC != move->controller) continue;
-            KELO_HOST_PARAM& parameter = *HOST_PARAMS[binding.MIDIMAP_HOST_POS];
+            KELO_HOST_PARAM& parameter = *host.HOST_PARAMS[binding.MIDIMAP_HOST_POS];
             parameter.setFromEngine(
                 parameter.HP_IS_CHOICE
                     ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)

@@ -28,7 +28,7 @@ void Engine_FX_Chain::FX_SG_KNOB_SetValue(const SG_ID& address, float value, int
         postValueText(address, {}, editing);
     } else if (settings.SG_GUI_POS_CURRENT_IN == value && !settings.host_forced) {
         return;
-    } else if (GRID_EDITOR_ON &&
+    } else if (editor.GRID_EDITOR_ON &&
                std::string_view(settings.SG_FINAL_LABEL).find("MORPHMENUSRC") != std::string_view::npos) {
         value = 1.0f;  // the grid editor draws into the last shape, so that one must be heard
     }
@@ -57,7 +57,7 @@ SG* Engine_FX_Chain::get_PARENT_SG_move_this_one_auto(const SG_ID& address) noex
 }
 
 void Engine_FX_Chain::postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept {
-    const int place = EDITOR_OPEN ? get_master_index(address) : -1;
+    const int place = editor.EDITOR_OPEN ? get_master_index(address) : -1;
     if (place < 0) return;
     COMMAND_POST answer{ .code = GUI_POST_CODE::valueText, .target = address, .ints = { place, editing } };
     if (text) answer.values[0] = text->position, answer.ints[2] = text->unit, answer.ints[3] = 1;
@@ -78,7 +78,7 @@ void Engine_FX_Chain::FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(const SG_ID& add
 }
 
 void Engine_FX_Chain::Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept {
-    if (sg == nullptr || !EDITOR_OPEN || !sg->settings.SG_IS_CONNECTED_TO_MASTER) return;
+    if (sg == nullptr || !editor.EDITOR_OPEN || !sg->settings.SG_IS_CONNECTED_TO_MASTER) return;
     SG_Settings& s = sg->settings;
     const ValueText text = valueTextOf(s);
 
@@ -109,16 +109,16 @@ void Engine_FX_Chain::Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) n
         if (on)
             tree->SG_Process_Store_Value_To_Fake(address);
         else
-            tree->SG_Process_Restore_Value_From_Fake(SG_EDITOR_ID);
+            tree->SG_Process_Restore_Value_From_Fake(editor.SG_EDITOR_ID);
     }
-    SG_EDITOR_ON = on;
-    SG_EDITOR_ID = address;
-    if (on) MORPH_SOURCE_COUNT.fill(0);
+    editor.SG_EDITOR_ON = on;
+    editor.SG_EDITOR_ID = address;
+    if (on) editor.MORPH_SOURCE_COUNT.fill(0);
 }
 
 void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept {
-    SG_ID shown = SG_EDITOR_ID;
-    if (sg == nullptr || !SG_EDITOR_ON || tree == nullptr) return;
+    SG_ID shown = editor.SG_EDITOR_ID;
+    if (sg == nullptr || !editor.SG_EDITOR_ON || tree == nullptr) return;
     SG_Settings& s = sg->settings;
     shown.ID_FX = s.ID_FX;  // a modulator's slot says nothing
     if (shown != s || static_cast<std::size_t>(slot) >= tree->PROCESSOR_SGS.size()) return;
@@ -129,11 +129,11 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
     if (slot == InputSlot::sync) {
         constexpr int syncTypes = 10;
         const int sync = quantize_01(value, syncTypes);
-        SYNC_CHANGED |= std::exchange(s.SG_SYNC, sync) != sync;
+        host.SYNC_CHANGED |= std::exchange(s.SG_SYNC, sync) != sync;
     }
     if (slot != InputSlot::morph) return;
-    if (std::exchange(SG_EDITOR_MORPH_DRAG, false)) {
-        SG_EDITOR_MORPH_LAST = -1.0f;
+    if (std::exchange(editor.SG_EDITOR_MORPH_DRAG, false)) {
+        editor.SG_EDITOR_MORPH_LAST = -1.0f;
         value = sg->SG_LFO_SHAPE.size() >= 2 ? nearestShape(*sg, value) : 0.0f;
         if (sg->SG_LFO_SHAPE.size() >= 2) stored->set_constant(value);
         post({ .code = GUI_POST_CODE::morphPosition, .target = s, .values = { value } });
@@ -148,14 +148,14 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
 }
 
 void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept {
-    SG* const sg = SG_EDITOR_ON && address.ID_LV >= 0 ? get_SG(address) : nullptr;
+    SG* const sg = editor.SG_EDITOR_ON && address.ID_LV >= 0 ? get_SG(address) : nullptr;
     if (sg == nullptr) return;
-    if (SG_EDITOR_MORPH_DRAG || force) {
+    if (editor.SG_EDITOR_MORPH_DRAG || force) {
         const float position = sg->settings.SGC_GUI_CURRENT_IN[InputSlot::morph];
-        const float snapped = SGC_GUI_RECORD.morph_snapped = nearestShape(*sg, position);
-        if (std::exchange(SG_EDITOR_MORPH_LAST, position) != position) {
+        const float snapped = editor.SGC_GUI_RECORD.morph_snapped = nearestShape(*sg, position);
+        if (std::exchange(editor.SG_EDITOR_MORPH_LAST, position) != position) {
             post({ .code = GUI_POST_CODE::morphPosition, .target = address, .values = { snapped } });
-            const bool standsOnShape = !SG_EDITOR_MORPH_DRAG && snapped == position;
+            const bool standsOnShape = !editor.SG_EDITOR_MORPH_DRAG && snapped == position;
             post({ .code = GUI_POST_CODE::morphedShape, .target = address, .values = { standsOnShape ? 1.0f : 0.0f } });
         }
         sg->settings.curve_changed = false;

@@ -101,11 +101,11 @@ void writeValueText(COMMAND_POST& report) {
 
 void Engine_FX_Chain::resend_MASTER_ZARN_LOCK_WH_INFO(bool send) {
     if (!send) return;
-    const bool hasView = MASTER_show_ZARN == 1 || MASTER_show_ZARN == 2;
+    const bool hasView = editor.MASTER_show_ZARN == 1 || editor.MASTER_show_ZARN == 2;
     post({ .code = GUI_POST_CODE::windowProportion,
            .target = {},
-           .values = { ZARN_Lock_WH_Proportion },
-           .ints = { hasView ? MASTER_show_ZARN : 0, ZARN_Lock_WH } });
+           .values = { editor.ZARN_Lock_WH_Proportion },
+           .ints = { hasView ? editor.MASTER_show_ZARN : 0, editor.ZARN_Lock_WH } });
     if (hasView) OPENGL_Send_FFX_Data();
 }
 
@@ -119,8 +119,8 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data() {
     }
     post({ .code = GUI_POST_CODE::elementList,
            .target = {},
-           .values = { ZARN_Lock_WH_Proportion },
-           .ints = { ZARN_openGL_currently_edited, 0, 1 },
+           .values = { editor.ZARN_Lock_WH_Proportion },
+           .ints = { editor.ZARN_openGL_currently_edited, 0, 1 },
            .payload = CommandPayload(std::move(elements)) });
 
     for (const auto& master : MASTER_SG_CHAIN) {
@@ -139,9 +139,9 @@ void Engine_FX_Chain::attach_copies(COMMAND_POST& report) const {
             std::make_unique<KELO_SHAPE_Store>(sg->display_shape ? *sg->display_shape : sg->SG_LFO_SHAPE_MORPHED));
     if (report.wantsTrail)
         report.extra =
-            CommandPayload(std::make_unique<FFX_TRAIL_Struct>(trailOf(sg->settings, SGC_GUI_RECORD.playing)));
+            CommandPayload(std::make_unique<FFX_TRAIL_Struct>(trailOf(sg->settings, editor.SGC_GUI_RECORD.playing)));
     if (report.code != GUI_POST_CODE::slotDisplay) return;
-    auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(SGC_GUI_RECORD);
+    auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(editor.SGC_GUI_RECORD);
     display->slot_value = sg->settings.SGC_GUI_CURRENT_IN;
     display->has_curve = sg->display_shape != nullptr;
     display->curve_values = { 0.0f, 0.0f, 1.0f };

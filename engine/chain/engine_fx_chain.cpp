@@ -11,8 +11,8 @@ namespace tovex {
 
 Engine_FX_Chain::Engine_FX_Chain(fast_Bezier* curves) : VISUAL_SG(makeFixedVisuals()), BEZIER(curves) {
     const juce::String header = juce::translate("DEV") + juce::String(juce::Random::getSystemRandom().nextInt(999999));
-    header.copyToUTF8(TEMP_DEV_NAME_FOR_PRESET, sizeof TEMP_DEV_NAME_FOR_PRESET);
-    juce::translate("INIT").copyToUTF8(PRESET_NAME, sizeof PRESET_NAME);
+    header.copyToUTF8(preset.TEMP_DEV_NAME_FOR_PRESET, sizeof preset.TEMP_DEV_NAME_FOR_PRESET);
+    juce::translate("INIT").copyToUTF8(preset.PRESET_NAME, sizeof preset.PRESET_NAME);
 }
 
 Engine_FX_Chain::~Engine_FX_Chain() = default;
@@ -20,8 +20,8 @@ Engine_FX_Chain::~Engine_FX_Chain() = default;
 // --- Sound
 
 void Engine_FX_Chain::prepareToPlay(double sampleRate, int hostBlock) {
-    SAMPLE_RATE = sampleRate;
-    HOST_BLOCK = hostBlock;
+    host.SAMPLE_RATE = sampleRate;
+    host.HOST_BLOCK = hostBlock;
     NEEDS_PRE_INIT = true;
     for (const auto& slot : FX_CHAIN) slot->prepareToPlay(sampleRate, maxSliceSamples, hostBlock);
     for (const auto& generator : SGCHAIN) {
@@ -33,13 +33,9 @@ void Engine_FX_Chain::prepareToPlay(double sampleRate, int hostBlock) {
 void Engine_FX_Chain::process(SliceAudio& audio, bool stopped, float note_value) noexcept {
     takeMidi(audio);
     runModulation(audio, note_value);
-    secondsPlayed += audio.n / SAMPLE_RATE;
-    for (const auto& slot : FX_CHAIN) {
-        // These show or control something even while the song stands.
-        constexpr int distortion = 2, volume = 6, permutator = 14;
-        const bool soundsWhenStopped = slot->type == distortion || slot->type == volume || slot->type == permutator;
-        if (!stopped || soundsWhenStopped) slot->process(audio);
-    }
+    secondsPlayed += audio.n / host.SAMPLE_RATE;
+    for (const auto& slot : FX_CHAIN)
+        if (!stopped || slot->playsOnAtStandstill()) slot->process(audio);
 }
 
 void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) noexcept {
@@ -53,7 +49,7 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
 
     bool isBurst = false;
     if (REFRESH_COUNT >= 0) {
-        REFRESH_TIMER -= audio.n / SAMPLE_RATE;
+        REFRESH_TIMER -= audio.n / host.SAMPLE_RATE;
         if (REFRESH_TIMER < 0.0) {
             REFRESH_TIMER = refreshSeconds;
             --REFRESH_COUNT;
@@ -78,26 +74,26 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
         tree->prepare({ .forced = NEEDS_PRE_INIT,
                         .tempo_changed = hasNewTempo,
                         .restart = isBurst,
-                        .sample_rate = SAMPLE_RATE,
+                        .sample_rate = host.SAMPLE_RATE,
                         .bar_seconds = barSeconds,
                         .active_effects = &activeSlots });
 
-    SGC_GUI_RECORD.enabled = SG_EDITOR_ON;
-    SGC_GUI_RECORD.edited_id = SG_EDITOR_ID;
-    SGC_GUI_RECORD.playing = info.isPlaying;
+    editor.SGC_GUI_RECORD.enabled = editor.SG_EDITOR_ON;
+    editor.SGC_GUI_RECORD.edited_id = editor.SG_EDITOR_ID;
+    editor.SGC_GUI_RECORD.playing = info.isPlaying;
     tree->process({ .info = audio.info,
                     .left = audio.left,
                     .right = audio.right,
                     .triggers = audio.grid_trigger_record,
                     .n = audio.n,
-                    .editor = &SGC_GUI_RECORD,
+                    .editor = &editor.SGC_GUI_RECORD,
                     .forced = NEEDS_PRE_INIT,
                     .bar_seconds = barSeconds,
                     .tempo_changed = hasNewTempo,
                     .transport_sync = *audio.transport_sync,
-                    .read_ahead = READAHEAD,
+                    .read_ahead = host.READAHEAD,
                     .note_value = note_value });
-    RECORD_CHANGED |= std::exchange(SGC_GUI_RECORD.updated, false);
+    editor.RECORD_CHANGED |= std::exchange(editor.SGC_GUI_RECORD.updated, false);
     NEEDS_PRE_INIT = false;
 }
 
@@ -107,7 +103,7 @@ bool Engine_FX_Chain::get_READAHEAD() const noexcept {
 }
 
 void Engine_FX_Chain::set_PREFERENCES_Compute_Waveforms(bool on) noexcept {
-    COMPUTE_WAVEFORMS = on;
+    host.COMPUTE_WAVEFORMS = on;
 }
 
 void Engine_FX_Chain::Clear_Buffer_After_Load_Preset() noexcept {
@@ -168,33 +164,33 @@ std::vector<SG*> Engine_FX_Chain::allParameters() const {
 }
 
 void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData) {
-    SG* const edited = SG_EDITOR_ON ? get_SG(SG_EDITOR_ID) : nullptr;
-    SG* const learning = LEARN_HOST_POS >= 0 ? get_SG({ 0, LEARN_LEVEL, 0, LEARN_INDEX }) : nullptr;
+    SG* const edited = editor.SG_EDITOR_ON ? get_SG(editor.SG_EDITOR_ID) : nullptr;
+    SG* const learning = midi.LEARN_HOST_POS >= 0 ? get_SG({ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX }) : nullptr;
 
     const std::vector<SG*> parameters = allParameters();
     const GeneratorList removed = tidyStructure(SGCHAIN, parameters, levels);
     assignDisplayKinds(SGCHAIN, parameters, levels);
 
-    SG_EDITOR_ON = edited != nullptr && !edited->to_delete;
-    SG_EDITOR_ID = SG_EDITOR_ON ? static_cast<SG_ID>(edited->settings) : noGenerator;
+    editor.SG_EDITOR_ON = edited != nullptr && !edited->to_delete;
+    editor.SG_EDITOR_ID = editor.SG_EDITOR_ON ? static_cast<SG_ID>(edited->settings) : noGenerator;
     const SG_ID learnt =
         learning != nullptr && !learning->to_delete ? static_cast<SG_ID>(learning->settings) : noGenerator;
-    if (learnt == noGenerator) LEARN_HOST_POS = -1;
-    LEARN_LEVEL = learnt.ID_LV;
-    LEARN_INDEX = learnt.ID_SG;
+    if (learnt == noGenerator) midi.LEARN_HOST_POS = -1;
+    midi.LEARN_LEVEL = learnt.ID_LV;
+    midi.LEARN_INDEX = learnt.ID_SG;
 
     MASTER_SG_CHAIN = makeMasterList(SGCHAIN, VISUAL_SG);
-    if (HOST_PARAMS.empty())
+    if (host.HOST_PARAMS.empty())
         HOST_PARAM_create_vector();
     else
-        relinkHostParams(HOST_PARAMS, MASTER_SG_CHAIN);
+        relinkHostParams(host.HOST_PARAMS, MASTER_SG_CHAIN);
     MIDIMAP_CURRENT_VECTOR_RESET();
 
     std::array<int, maxLevels> colours{};
     for (std::size_t level = 0; level < colours.size(); ++level) colours[level] = levels.rows[level].WH_C;
     auto newTree = std::make_unique<ModulationTree>(BEZIER);
     for (const auto& slot : FX_CHAIN) slot->SG_Process_Construct_LEVEL_FX(*newTree);
-    newTree->link(SGCHAIN, colours, SG_EDITOR_ID);
+    newTree->link(SGCHAIN, colours, editor.SG_EDITOR_ID);
     tree = std::move(newTree);
     activeSlots.assign(FX_CHAIN.size(), true);
     NEEDS_PRE_INIT = true;

@@ -29,6 +29,63 @@ class Engine_FX;
 
 inline constexpr SG_ID noGenerator{ -1, -1, 0, -1 };
 
+/// Between the chain and the processor, which speaks for the host.
+struct HostSide {
+    double SAMPLE_RATE = -1.0;
+    int HOST_BLOCK = 0;
+    bool COMPUTE_WAVEFORMS = true;
+    bool READAHEAD = false;     // set by the processor before every slice
+    bool SYNC_CHANGED = true;   // for the processor: align the transport again
+    HostParamList HOST_PARAMS;  // in the host's order, which never changes
+};
+
+/// Which controller moves which control, and the control that waits for one.
+struct MidiLearn {
+    std::vector<MIDIMAP_Structure> MIDIMAP;
+    int LEARN_HOST_POS = -1, LEARN_LEVEL = -1, LEARN_INDEX = -1;
+    bool MIDIMAP_CHANGED = false, MIDI_ACTIVITY = false;  // for the processor to report and clear
+    bool KEEP_MIDI_LEARN = false;                         // presets leave the bindings alone
+    bool MIDIAUTO = false;
+    bool LEARN_PANEL_FLAG = false;
+    int LEARN_PANEL_VALUE = -1;
+};
+
+/// What plays, and what a preset may change.
+struct PresetState {
+    char PRESET_NAME[512] = "INIT";
+    char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // the text before "_PRESET" in preset files
+    bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
+    int PresetLockMode = -1;  // -1 off, 0..2 levels, 3 the user's own locks
+    int WLMCD = 0;
+    bool GUI_HEIGHT_PENDING = false;
+    int GUI_HEIGHT = 0;
+};
+
+/// What the window shows, kept here while none is open.
+struct EditorSession {
+    bool EDITOR_OPEN = false;  // set by the processor: without an editor no value text is sent
+    bool KNOB_REFRESH_ON = false;
+    int KNOB_REFRESH_COUNT = -1;
+    bool HELP_OPEN = false, SETTINGS_OPEN = false;
+    int METER_LAYOUT = 0;
+    bool GRID_EDITOR_ON = false;
+    int THEME = 0;  // 0..7, as last reported
+    float Global_SCREEN_DIV = 0.75f, Global_SCREEN_DIV_FLW = 0.75f;
+    int MASTER_show_ZARN = 0;  // 2 once a structure is loaded
+    float ZARN_Lock_WH_Proportion = 6.5f;
+    bool ZARN_Lock_WH = false;
+    int ZARN_openGL_currently_edited = 0;
+
+    // The generator that is open in the shape editor, while its input slots are being edited
+    bool SG_EDITOR_ON = false;
+    SG_ID SG_EDITOR_ID = noGenerator;
+    bool SG_EDITOR_MORPH_DRAG = false;
+    float SG_EDITOR_MORPH_LAST = -1.0f;       // as last reported, -1 = report the next one
+    std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
+    SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
+    bool RECORD_CHANGED = false;
+};
+
 class Engine_FX_Chain : public POST_COMMAND {
 public:
     explicit Engine_FX_Chain(fast_Bezier* curves);
@@ -36,7 +93,7 @@ public:
 
     // --- Sound
     void prepareToPlay(double sampleRate, int hostBlock);  // [gate]
-    /// One slice through modulation and slots, in place. Stopped, only Distortion, Volume and type 14 keep sounding.
+    /// One slice through modulation and slots, in place. Stopped, only the types whose rows say so keep sounding.
     /// `note_value` is the last MIDI note / 127.
     void process(SliceAudio& audio, bool stopped, float note_value) noexcept;  // [audio]
     bool get_READAHEAD() const noexcept;                                       // [audio] some slot wants it
@@ -80,7 +137,7 @@ public:
     void HOST_PARAM_notify_host();  // [outside] message thread; a state restore on its own thread
 
     // --- MIDI map
-    std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const { return MIDIMAP; }  // [gate]
+    std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const { return midi.MIDIMAP; }  // [gate]
     /// Collects the bindings anew, from the generators.
     void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;                                // [audio]
     void MIDIMAP_start_learn(int host_position, int level, int index) noexcept;  // [audio] for the next controller
@@ -127,59 +184,17 @@ public:
     LevelTable levels;
 
     fast_Bezier* BEZIER;
-    double SAMPLE_RATE = -1.0;
-    int HOST_BLOCK = 0;
-    bool COMPUTE_WAVEFORMS = true;
-    bool READAHEAD = false;  // set by the processor before every slice
 
     // Modulation
     std::unique_ptr<ModulationTree> tree;
     bool NEEDS_PRE_INIT = false;  // something has changed: the next slice prepares every node
     int REFRESH_COUNT = 3;        // one less than the bursts to come after a load: each restarts all that runs in time
     double REFRESH_TIMER = 0.0;   // seconds of sound until the next one
-    bool SYNC_CHANGED = true;     // for the processor: align the transport again
 
-    // Host parameters and MIDI map
-    HostParamList HOST_PARAMS;  // in the host's order, which never changes
-    std::vector<MIDIMAP_Structure> MIDIMAP;
-    int LEARN_HOST_POS = -1, LEARN_LEVEL = -1, LEARN_INDEX = -1;  // the control that waits for a controller
-    bool MIDIMAP_CHANGED = false, MIDI_ACTIVITY = false;          // for the processor to report and clear
-    bool KEEP_MIDI_LEARN = false;                                 // presets leave the bindings alone
-    bool MIDIAUTO = false;
-    bool LEARN_PANEL_FLAG = false;
-    int LEARN_PANEL_VALUE = -1;
-
-    // Preset
-    char PRESET_NAME[512] = "INIT";
-    char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // the text before "_PRESET" in preset files
-    bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
-    int PresetLockMode = -1;  // -1 off, 0..2 levels, 3 the user's own locks
-    int WLMCD = 0;
-    bool GUI_HEIGHT_PENDING = false;
-    int GUI_HEIGHT = 0;
-
-    // Editor
-    bool EDITOR_OPEN = false;  // set by the processor: without an editor no value text is sent
-    bool KNOB_REFRESH_ON = false;
-    int KNOB_REFRESH_COUNT = -1;
-    bool HELP_OPEN = false, SETTINGS_OPEN = false;
-    int METER_LAYOUT = 0;
-    bool GRID_EDITOR_ON = false;
-    int THEME = 0;  // 0..7, as last reported
-    float Global_SCREEN_DIV = 0.75f, Global_SCREEN_DIV_FLW = 0.75f;
-    int MASTER_show_ZARN = 0;  // 2 once a structure is loaded
-    float ZARN_Lock_WH_Proportion = 6.5f;
-    bool ZARN_Lock_WH = false;
-    int ZARN_openGL_currently_edited = 0;
-
-    // The generator that is open in the shape editor, while its input slots are being edited
-    bool SG_EDITOR_ON = false;
-    SG_ID SG_EDITOR_ID = noGenerator;
-    bool SG_EDITOR_MORPH_DRAG = false;
-    float SG_EDITOR_MORPH_LAST = -1.0f;       // as last reported, -1 = report the next one
-    std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
-    SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
-    bool RECORD_CHANGED = false;
+    HostSide host;
+    MidiLearn midi;
+    PresetState preset;
+    EditorSession editor;
 
 private:
     std::vector<SG*> allParameters() const;

@@ -26,10 +26,10 @@ SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
 }  // namespace
 
 PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain.MASTER_SG_CHAIN.empty()) {
-    std::copy(std::begin(chain.PRESET_NAME), std::end(chain.PRESET_NAME), header.name);
-    header.isEdited = chain.PRESET_EDITED;
-    header.isFavourite = chain.PRESET_FAVOURITE;
-    header.gridCodes = chain.WLMCD;
+    std::copy(std::begin(chain.preset.PRESET_NAME), std::end(chain.preset.PRESET_NAME), header.name);
+    header.isEdited = chain.preset.PRESET_EDITED;
+    header.isFavourite = chain.preset.PRESET_FAVOURITE;
+    header.gridCodes = chain.preset.WLMCD;
     for (const auto& master : chain.MASTER_SG_CHAIN) {
         const SG_Settings& facing = master->settings;
         const int presetSlot = facing.SG_VPG[KELO_VPG_PRESET];
@@ -89,15 +89,15 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
 }
 
 void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noexcept {
-    chain.PRESET_FAVOURITE = header.isFavourite;
+    chain.preset.PRESET_FAVOURITE = header.isFavourite;
     if (hasHeader) {
-        std::copy(std::begin(header.name), std::end(header.name), chain.PRESET_NAME);
-        chain.PRESET_EDITED = header.isEdited;
-        chain.WLMCD = header.gridCodes;
+        std::copy(std::begin(header.name), std::end(header.name), chain.preset.PRESET_NAME);
+        chain.preset.PRESET_EDITED = header.isEdited;
+        chain.preset.WLMCD = header.gridCodes;
     }
     if (guiHeight > 0) {
-        chain.GUI_HEIGHT = guiHeight;
-        chain.GUI_HEIGHT_PENDING = true;
+        chain.preset.GUI_HEIGHT = guiHeight;
+        chain.preset.GUI_HEIGHT_PENDING = true;
     }
     for (Value& value : values) {
         SG* const control = findControl(chain, value.presetSlot);
@@ -105,8 +105,8 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         if (position < 0) continue;
         const SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
         if (!isHostState && isTheme(master.SG_FINAL_LABEL)) continue;
-        if (locks != nullptr && isLockedAgainstPresets(master, position, chain.PresetLockMode, *locks)) continue;
-        value.values.applyTo(*control, isHostState || !chain.KEEP_MIDI_LEARN);
+        if (locks != nullptr && isLockedAgainstPresets(master, position, chain.preset.PresetLockMode, *locks)) continue;
+        value.values.applyTo(*control, isHostState || !chain.midi.KEEP_MIDI_LEARN);
     }
 }
 

@@ -79,22 +79,22 @@ void Engine_FX_Chain::load_XML_KELO_FX(const juce::XmlElement* allFx) {
     if (window == nullptr) return;
     const KeyReader keys(*window);
     tree.reset();  // its nodes refer to what is replaced here; the rebuild makes a new one
-    ZARN_Lock_WH_Proportion = keys.real("ZARN_Lock_WH_Proportion", "A", 6.5f);
-    ZARN_Lock_WH = keys.flag("ZARN_Lock_WH", "B", false);
-    ZARN_openGL_currently_edited = keys.integer("ZARN_openGL_currently_edited", "D", 0);
-    MASTER_show_ZARN = 2;
-    Global_SCREEN_DIV = keys.real("Global_SCREEN_DIV", "G", 0.75f);
-    Global_SCREEN_DIV_FLW = keys.real("Global_SCREEN_DIV_FLW", "Gf", 0.75f);
-    char product[sizeof TEMP_DEV_NAME_FOR_PRESET];
+    editor.ZARN_Lock_WH_Proportion = keys.real("ZARN_Lock_WH_Proportion", "A", 6.5f);
+    editor.ZARN_Lock_WH = keys.flag("ZARN_Lock_WH", "B", false);
+    editor.ZARN_openGL_currently_edited = keys.integer("ZARN_openGL_currently_edited", "D", 0);
+    editor.MASTER_show_ZARN = 2;
+    editor.Global_SCREEN_DIV = keys.real("Global_SCREEN_DIV", "G", 0.75f);
+    editor.Global_SCREEN_DIV_FLW = keys.real("Global_SCREEN_DIV_FLW", "Gf", 0.75f);
+    char product[sizeof preset.TEMP_DEV_NAME_FOR_PRESET];
     keys.text("TEMP_DEV_NAME_FOR_PRESET", "H", product);
-    if (product[0] != 0) std::copy(std::begin(product), std::end(product), TEMP_DEV_NAME_FOR_PRESET);
+    if (product[0] != 0) std::copy(std::begin(product), std::end(product), preset.TEMP_DEV_NAME_FOR_PRESET);
 
     if (const auto* const list = descend(allFx, { "FXC", "FXCHAIN" })) {
         FX_CHAIN.clear();
         const int count = countIn(*list, "FXCHAIN_size", "A", keys.compact(), maxSlots);
         for (int i = 0; i < count; ++i)
-            FX_CHAIN.push_back(std::make_unique<Engine_FX>(list->getChildByName("FX" + juce::String(i)), SAMPLE_RATE,
-                                                           HOST_BLOCK, keys.compact()));
+            FX_CHAIN.push_back(std::make_unique<Engine_FX>(list->getChildByName("FX" + juce::String(i)),
+                                                           host.SAMPLE_RATE, host.HOST_BLOCK, keys.compact()));
     }
     if (const auto* const structure = descend(allFx, { "SGC", "SGCHAIN", "Structure" }))
         if (const int count = countIn(*structure, "structure_size", "As", keys.compact(), maxGenerators); count > 0)
@@ -116,7 +116,7 @@ void Engine_FX_Chain::load_XML_KELO_FX(const juce::XmlElement* allFx) {
         }
         levels[level] = row;
     }
-    prepareToPlay(SAMPLE_RATE, HOST_BLOCK);
+    prepareToPlay(host.SAMPLE_RATE, host.HOST_BLOCK);
 }
 
 }  // namespace tovex

@@ -14,6 +14,7 @@ namespace {
 using namespace effect_parameters;
 using enum KnobLayout;
 using enum Activity;
+using enum Standstill;
 
 // Eight groups of two pairs, with the modulators at the end.
 constexpr float zudeGroups[] = { 0.0f,  2.0f,  0.3f,  4.0f,  2.3f,  6.0f,  4.3f,  8.0f,  6.3f,  10.0f, 8.3f,
@@ -23,11 +24,11 @@ constexpr float zudeGroups[] = { 0.0f,  2.0f,  0.3f,  4.0f,  2.3f,  6.0f,  4.3f,
 constexpr EffectType types[] = {
     {  0, "Delay",                 delay,                  compact,    10 },
     {  1, "Filter",                filter,                 singleRow,  14 },
-    {  2, "Distortion",            distortion,             singleRow,  23 },
+    {  2, "Distortion",            distortion,             singleRow,  23, nullptr, ofEffect, {}, playsOn },
     {  3, "Flanger/Chorus",        flanger,                compact,    10 },
     {  4, "Phaser",                phaser,                 compact,    10 },
     {  5, "Reverb",                reverb,                 compact,    10 },
-    {  6, "Volume",                volume,                 singleRow,  21, makeVolume },
+    {  6, "Volume",                volume,                 singleRow,  21, makeVolume, ofEffect, {}, playsOn },
     {  7, "Ring/Amp Mod",          ringMod,                twoRow,     58, makeRingMod },
     {  8, "Bit/Samplerate",        bitReducer,             singleRow,  15 },
     {  9, "Cuedeck",               cuedeck,                singleRow,  12, nullptr, always },
@@ -35,7 +36,7 @@ constexpr EffectType types[] = {
     { 11, "Flux",                  flux,                   singleRow,  13 },
     { 12, "Viziz Everur",          vizizEverur,            twoRow,     43 },
     { 13, "DUV2",                  duv2,                   twoRow,     37 },
-    { 14, "Permutator",            permutator,             twoRow,     33, nullptr, always },
+    { 14, "Permutator",            permutator,             twoRow,     33, nullptr, always, {}, playsOn },
     { 15, "Vuvera 2",              vuvera2,                singleRow,  19 },
     { 16, "Rerizuve",              rerizuve,               twoRow,     53 },
     { 17, "ZUDE FX",               zudeFx,                 twoRow,     44, nullptr, ofEffect, zudeGroups },

@@ -40,6 +40,9 @@ enum class Activity {
     always,
 };
 
+/// What a slot does while the song stands. Some show or control something even then.
+enum class Standstill { rests, playsOn };
+
 struct EffectType {
     int type;  // in structures and presets, so it never changes
     const char* name;
@@ -49,6 +52,7 @@ struct EffectType {
     std::unique_ptr<EffectObject> (*make)(double sampleRate) = nullptr;  // without one, the slot passes its sound on
     Activity activity = Activity::ofEffect;
     std::span<const float> pairShifts = {};  // moves the pairs of a twoRow panel into groups, in 0.0777 columns
+    Standstill standstill = Standstill::rests;
 };
 
 /// The types that an effect can be chosen from, in the order of the menu.

@@ -93,6 +93,10 @@ void Engine_FX::Clear_Buffers() noexcept {
     if (effect != nullptr) effect->Clear_Buffers();
 }
 
+bool Engine_FX::playsOnAtStandstill() const noexcept {
+    return row != nullptr && row->standstill == Standstill::playsOn;
+}
+
 bool Engine_FX::get_is_active() const noexcept {
     if (row == nullptr || row->activity == Activity::always) return true;
     if (row->activity == Activity::ofEffect) return effect != nullptr && effect->is_active();

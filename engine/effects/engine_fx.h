@@ -37,7 +37,8 @@ public:
     /// Silences what the effect still holds: echoes, tails.
     void Clear_Buffers() noexcept;  // [audio]
     /// Whether the effect can be heard, or is about to be.
-    bool get_is_active() const noexcept;  // [audio]
+    bool get_is_active() const noexcept;        // [audio]
+    bool playsOnAtStandstill() const noexcept;  // [audio] while the song stands
 
     SG_ID id{ 0, -1, 0, 0 };  // of the first parameter; ID_SG counts the others
     int type = 0;

@@ -18,7 +18,7 @@ void setManualId(KELOAudioProcessor& processor, COMMAND_POST& command) {
 
 /// The view hides and shows controls by what selectors say; twice, since one selector can bring another to light.
 void refreshVisibility(KELOAudioProcessor& processor, COMMAND_POST&) {
-    if (processor.fx_chain.HOST_PARAMS.empty()) return;
+    if (processor.fx_chain.host.HOST_PARAMS.empty()) return;
     for (int i = 0; i < 2; ++i) processor.fx_chain.post({ .code = 525 });
 }
 
@@ -26,13 +26,13 @@ void refreshVisibility(KELOAudioProcessor& processor, COMMAND_POST&) {
 constexpr CommandRow rows[] = {
     { 1005, CommandRow::service,
       [](KELOAudioProcessor& p, COMMAND_POST& c) { p.set_ZARN_Preference(c.ints[0], c.ints[1] == 1, c.text.c_str()); } },
-    { 1032, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.HELP_OPEN = c.ints[0] == 1; } },
-    { 1033, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.SETTINGS_OPEN = c.ints[0] == 1; } },
-    { 1034, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.METER_LAYOUT = c.ints[0]; } },
-    { 1035, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.PRESET_EDITED = c.ints[0] == 1; } },
-    { 1036, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.PRESET_FAVOURITE = c.ints[0] == 1; } },
+    { 1032, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.editor.HELP_OPEN = c.ints[0] == 1; } },
+    { 1033, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.editor.SETTINGS_OPEN = c.ints[0] == 1; } },
+    { 1034, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.editor.METER_LAYOUT = c.ints[0]; } },
+    { 1035, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.preset.PRESET_EDITED = c.ints[0] == 1; } },
+    { 1036, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.preset.PRESET_FAVOURITE = c.ints[0] == 1; } },
     { 1037, CommandRow::engine, refreshVisibility },
-    { 1038, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.PresetLockMode = c.ints[0]; } },
+    { 1038, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.fx_chain.preset.PresetLockMode = c.ints[0]; } },
     { 1039, CommandRow::engine, [](KELOAudioProcessor& p, COMMAND_POST& c) { p.gui_height = c.ints[0]; } },
     { 1040, CommandRow::engine, setManualId },
 };

@@ -41,8 +41,8 @@ void takePresetList(KELOAudioProcessor& processor, COMMAND_POST& command) {
 }
 
 void setName(KELOAudioProcessor& processor, COMMAND_POST& command) {
-    kqv::toolbox::txt::utf8::strncpy_0(processor.fx_chain.PRESET_NAME, command.text.c_str(),
-                                       sizeof processor.fx_chain.PRESET_NAME);
+    kqv::toolbox::txt::utf8::strncpy_0(processor.fx_chain.preset.PRESET_NAME, command.text.c_str(),
+                                       sizeof processor.fx_chain.preset.PRESET_NAME);
 }
 
 // clang-format off

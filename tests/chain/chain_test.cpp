@@ -86,7 +86,7 @@ TEST(Chain, TakesNoMemoryWhilePlaying) {
     lfo.settings.SG_MODE = SgMode::lfo;
     SmallChain::feedSlot(knob, lfo, InputSlot::rate);
     small.chain.Rebuild_FX_and_send_to_GUI(false);
-    small.chain.EDITOR_OPEN = true;
+    small.chain.editor.EDITOR_OPEN = true;
     const std::uint8_t controller[] = { 0xB0, 1, 100 };
     small.midi.addEvent(controller, 3, 0);
     knob.settings.SG_MIDIMAP_CH = knob.settings.SG_MIDIMAP_CC = 1;

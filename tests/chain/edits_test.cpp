@@ -11,7 +11,7 @@ namespace {
 using test::SmallChain;
 
 struct Edits : testing::Test {
-    Edits() { small.chain.EDITOR_OPEN = true; }
+    Edits() { small.chain.editor.EDITOR_OPEN = true; }
     void build() {
         small.chain.Rebuild_FX_and_send_to_GUI(false);
         small.reports();
@@ -51,7 +51,7 @@ TEST_F(Edits, AnswersWithTheTextOfTheNewValue) {
     turn(deputy, 0.9f);
     EXPECT_THAT(texts(), testing::ElementsAre("25.0 %")) << "speaks for the knob";
 
-    small.chain.EDITOR_OPEN = false;
+    small.chain.editor.EDITOR_OPEN = false;
     turn(knob, 0.5f);
     EXPECT_THAT(texts(), testing::ElementsAre()) << "nobody looks";
     EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.5f);
@@ -99,14 +99,14 @@ TEST_F(Edits, ReleasedSlotKnobsLandWhereTheyShould) {
 
     release(other, InputSlot::sync, 0.5f);
     EXPECT_EQ(other.settings.SG_SYNC, 0) << "the editor shows another generator";
-    small.chain.SYNC_CHANGED = false;
+    small.chain.host.SYNC_CHANGED = false;
     release(curve, InputSlot::sync, 0.5f);
     EXPECT_EQ(curve.settings.SG_SYNC, 5);
-    EXPECT_TRUE(small.chain.SYNC_CHANGED);
+    EXPECT_TRUE(small.chain.host.SYNC_CHANGED);
 
     release(curve, InputSlot::morph, 0.6f);
     EXPECT_FLOAT_EQ(source.settings.SG_GUI_POS_CURRENT_IN, 0.6f) << "no drag, no snap";
-    small.chain.SG_EDITOR_MORPH_DRAG = true;
+    small.chain.editor.SG_EDITOR_MORPH_DRAG = true;
     release(curve, InputSlot::morph, 0.6f);
     EXPECT_FLOAT_EQ(source.settings.SG_GUI_POS_CURRENT_IN, 0.5f) << "the nearest of three shapes";
     EXPECT_EQ(small.reports(GUI_POST_CODE::morphDragEnded).size(), 1u);
@@ -122,7 +122,7 @@ TEST_F(Edits, EditorSeesCurveAndSlotsAsTheyAreWhenItReads) {
     curve.Update_Morph();
     build();
     small.chain.Enable_SG_EDITOR_SGC_Prop(true, curve.settings);
-    small.chain.SG_EDITOR_MORPH_DRAG = true;
+    small.chain.editor.SG_EDITOR_MORPH_DRAG = true;
     curve.set_morph_position(0.9f);
     EXPECT_EQ(allocationsIn([&] { small.chain.SG_EDITOR_SGC_Global_Update_to_GUI(curve.settings, false); }), 0);
 

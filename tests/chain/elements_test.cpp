@@ -68,8 +68,8 @@ TEST(ElementList, ShowsTheControlsAsTheySoundNow) {
     curve.settings.SG_MODE = SgMode::lfo;
     curve.settings.SG_MASTER_GUI_X = 0.4f;
     knob.settings.SG_COLOR[2] = static_cast<int>(0x80FF4020u);
-    small.chain.MASTER_show_ZARN = 2;
-    small.chain.EDITOR_OPEN = true;
+    small.chain.editor.MASTER_show_ZARN = 2;
+    small.chain.editor.EDITOR_OPEN = true;
     small.chain.Rebuild_FX_and_send_to_GUI(true);
     small.reports();
 

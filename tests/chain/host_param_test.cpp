@@ -53,8 +53,8 @@ TEST(HostParameter, OffersTheStepsOfItsUnit) {
         s.FFX_PARAM[15] = c.extra, s.FFX_PARAM[16] = c.columns, s.FFX_PARAM[17] = c.rows;
         small.chain.Rebuild_FX_and_send_to_GUI(false);
 
-        ASSERT_EQ(small.chain.HOST_PARAMS.size(), 1u);
-        const KELO_HOST_PARAM& parameter = *small.chain.HOST_PARAMS[0];
+        ASSERT_EQ(small.chain.host.HOST_PARAMS.size(), 1u);
+        const KELO_HOST_PARAM& parameter = *small.chain.host.HOST_PARAMS[0];
         EXPECT_EQ(parameter.HP_STEPS, c.steps) << c.what;
         EXPECT_EQ(parameter.HP_IS_CHOICE, c.steps > 0) << c.what;
         EXPECT_TRUE(std::isfinite(parameter.parameter()->getValue())) << c.what;
@@ -72,7 +72,7 @@ TEST(HostParameter, StaysWithItsControlWhenTheStructureChanges) {
     SG& first = small.addControl(1, 0, "MORPH", 2, 1);
     SG& second = small.addControl(1, 1, "MORPH", 2, 2);
     small.chain.Rebuild_FX_and_send_to_GUI(false);
-    const HostParamList& parameters = small.chain.HOST_PARAMS;
+    const HostParamList& parameters = small.chain.host.HOST_PARAMS;
     const auto key = [&](std::size_t i) { return parameters[i]->parameter()->getParameterID().toStdString(); };
     EXPECT_EQ(key(0), "Morph");
     EXPECT_EQ(key(1), "Morph 2") << "hosts take parameters with one key for the same one";
@@ -99,7 +99,7 @@ TEST(HostParameter, StaysWithItsControlWhenTheStructureChanges) {
 
 struct HostAndPreset : testing::Test {
     HostAndPreset() {
-        small.chain.EDITOR_OPEN = true;
+        small.chain.editor.EDITOR_OPEN = true;
         knob.settings.SG_GUI_POS_DEFAULT = 0.3f;
         theme.settings.SG_UNIT = 90;
         theme.settings.SG_GUI_SHOWS_AS_FORCED = 3;
@@ -108,7 +108,7 @@ struct HostAndPreset : testing::Test {
         small.reports();
     }
 
-    KELO_HOST_PARAM& parameter(std::size_t i) { return *small.chain.HOST_PARAMS[i]; }
+    KELO_HOST_PARAM& parameter(std::size_t i) { return *small.chain.host.HOST_PARAMS[i]; }
     void automate(std::size_t i, float position) { parameter(i).parameter()->setValueNotifyingHost(position); }
     void update(bool playing) { small.chain.HOST_PARAM_update_from_host(false, playing); }
     void loadPreset(float knobPosition, bool isProjectState = false) {
@@ -217,7 +217,7 @@ TEST_F(HostAndPreset, PresetLeavesLockedControlsAlone) {
         { 3, 0, true, true },   { 3, 0, false, false },
     };
     for (const Case& c : cases) {
-        small.chain.PresetLockMode = c.lockMode;
+        small.chain.preset.PresetLockMode = c.lockMode;
         small.chain.get_master(knob.settings)->settings.SG_VPG[KELO_VPG_LOCK] = c.category;
         locks.fill(false);
         locks[static_cast<std::size_t>(small.chain.get_master_index(knob.settings))] = c.isUserLocked;

@@ -29,7 +29,7 @@ struct Loaded : SmallChain {
 TEST(InstrumentControls, SurviveSaveAndReloadInASecondInstance) {
     Loaded first, second;
     juce::Random random(7);
-    for (const auto& parameter : first.chain.HOST_PARAMS)
+    for (const auto& parameter : first.chain.host.HOST_PARAMS)
         parameter->parameter()->setValueNotifyingHost(
             parameter->HP_IS_CHOICE ? positionOfStep(random.nextInt(parameter->HP_STEPS), parameter->HP_STEPS)
                                     : random.nextFloat());
@@ -48,9 +48,9 @@ TEST(InstrumentControls, SurviveSaveAndReloadInASecondInstance) {
     second.chain.HOST_PARAM_update_all_values_after_preset_Load(true, nullptr);
     second.playBlocks(10);
 
-    ASSERT_EQ(first.chain.HOST_PARAMS.size(), 18u);
+    ASSERT_EQ(first.chain.host.HOST_PARAMS.size(), 18u);
     for (std::size_t i = 0; i < 18; ++i) {
-        const KELO_HOST_PARAM &saved = *first.chain.HOST_PARAMS[i], &restored = *second.chain.HOST_PARAMS[i];
+        const KELO_HOST_PARAM &saved = *first.chain.host.HOST_PARAMS[i], &restored = *second.chain.host.HOST_PARAMS[i];
         const auto inEngine = [&restored](const Engine_FX_Chain& chain) {
             return chain.get_SG(chain.MASTER_SG_CHAIN[static_cast<std::size_t>(restored.HP_MASTER_INDEX)]->settings)
                 ->settings.SG_GUI_POS_CURRENT_IN;
@@ -58,20 +58,20 @@ TEST(InstrumentControls, SurviveSaveAndReloadInASecondInstance) {
         EXPECT_NEAR(restored.position(), saved.position(), saved.HP_IS_CHOICE ? 0.0f : 1e-4f) << saved.HP_NAME;
         EXPECT_NEAR(inEngine(second.chain), inEngine(first.chain), 1e-4f) << saved.HP_NAME;
     }
-    ASSERT_EQ(second.chain.MIDIMAP.size(), 1u);
-    EXPECT_EQ(second.chain.MIDIMAP[0].MIDIMAP_HOST_POS, 3);
-    EXPECT_EQ(second.chain.MIDIMAP[0].MIDIMAP_CC, 11);
+    ASSERT_EQ(second.chain.midi.MIDIMAP.size(), 1u);
+    EXPECT_EQ(second.chain.midi.MIDIMAP[0].MIDIMAP_HOST_POS, 3);
+    EXPECT_EQ(second.chain.midi.MIDIMAP[0].MIDIMAP_CC, 11);
 }
 
 TEST(InstrumentControls, PlayWithoutTakingMemory) {
     Loaded loaded;
-    loaded.chain.EDITOR_OPEN = true;
+    loaded.chain.editor.EDITOR_OPEN = true;
     loaded.playBlocks(100);
     for (std::size_t i = 0; i < 18; ++i)
         for (const float end : { 1.0f, 0.5f, 0.0f }) {
-            loaded.chain.HOST_PARAMS[i]->setFromEngine(end);
+            loaded.chain.host.HOST_PARAMS[i]->setFromEngine(end);
             EXPECT_EQ(allocationsIn([&] { loaded.playBlocks(20); }), 0)
-                << loaded.chain.HOST_PARAMS[i]->HP_NAME << ' ' << end;
+                << loaded.chain.host.HOST_PARAMS[i]->HP_NAME << ' ' << end;
             loaded.reports();
             EXPECT_TRUE(allFinite(loaded.left, 64));
         }

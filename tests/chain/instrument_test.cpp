@@ -165,7 +165,7 @@ TEST_F(Instrument, ControlsAreFitForHostAndPresets) {
 // Projects store automation by position and name.
 TEST_F(Instrument, ShowsTheHostEighteenControls) {
     std::vector<std::string> names;
-    for (const auto& parameter : chain.HOST_PARAMS) names.push_back(parameter->HP_NAME);
+    for (const auto& parameter : chain.host.HOST_PARAMS) names.push_back(parameter->HP_NAME);
     EXPECT_THAT(names, ElementsAre("Pulse", "Melody", "Talk", "Vowel", "Sway", "Drive", "Mix", "Rate", "Word", "Chord",
                                    "Note", "Ring", "Pitch", "Ring Mode", "With Host", "Catch", "Theme", "Stay"));
 }

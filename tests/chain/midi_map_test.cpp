@@ -24,7 +24,7 @@ struct MidiControl : testing::Test {
         small.chain.HOST_PARAM_update_from_host(false, true);
         small.midi.clear();
     }
-    float positionOf(std::size_t parameter) const { return small.chain.HOST_PARAMS[parameter]->position(); }
+    float positionOf(std::size_t parameter) const { return small.chain.host.HOST_PARAMS[parameter]->position(); }
 
     SmallChain small;
     SG& knob = small.addControl(0, 0, "KNOB", 0);
@@ -47,17 +47,17 @@ TEST_F(MidiControl, LearnsTheFirstControllerAndObeysItAtOnce) {
         small.chain.MIDIMAP_start_learn(0, 0, 0);
         send({ 0x90, 60, 100 }, 3);
         playAndUpdate();
-        EXPECT_EQ(small.chain.LEARN_HOST_POS, 0) << "a note binds nothing";
+        EXPECT_EQ(small.chain.midi.LEARN_HOST_POS, 0) << "a note binds nothing";
 
         send({ 0x90, 60, 100 }, 3);
         send(c.message, 9);
         EXPECT_EQ(allocationsIn([&] { small.play(); }), 0);
         small.chain.HOST_PARAM_update_from_host(false, true);
         small.midi.clear();
-        EXPECT_EQ(small.chain.LEARN_HOST_POS, -1);
-        ASSERT_EQ(small.chain.MIDIMAP.size(), 1u) << c.what;
-        EXPECT_EQ(small.chain.MIDIMAP[0].MIDIMAP_CH, c.channel) << c.what;
-        EXPECT_EQ(small.chain.MIDIMAP[0].MIDIMAP_CC, c.controller) << c.what;
+        EXPECT_EQ(small.chain.midi.LEARN_HOST_POS, -1);
+        ASSERT_EQ(small.chain.midi.MIDIMAP.size(), 1u) << c.what;
+        EXPECT_EQ(small.chain.midi.MIDIMAP[0].MIDIMAP_CH, c.channel) << c.what;
+        EXPECT_EQ(small.chain.midi.MIDIMAP[0].MIDIMAP_CC, c.controller) << c.what;
         EXPECT_EQ(knob.settings.SG_MIDIMAP_CC, c.controller) << c.what;
         EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, c.position, 1e-4f) << c.what;
     }
@@ -66,10 +66,10 @@ TEST_F(MidiControl, LearnsTheFirstControllerAndObeysItAtOnce) {
 TEST_F(MidiControl, LearningControllerZeroLeavesTheControlUnbound) {
     small.chain.MIDIMAP_start_learn(0, 0, 0);
     send({ 0xB0, 0, 100 });
-    small.chain.MIDIMAP_CHANGED = false;
+    small.chain.midi.MIDIMAP_CHANGED = false;
     playAndUpdate();
-    EXPECT_TRUE(small.chain.MIDIMAP.empty());
-    EXPECT_TRUE(small.chain.MIDIMAP_CHANGED) << "the editor must hear that learning is over";
+    EXPECT_TRUE(small.chain.midi.MIDIMAP.empty());
+    EXPECT_TRUE(small.chain.midi.MIDIMAP_CHANGED) << "the editor must hear that learning is over";
 }
 
 TEST_F(MidiControl, MovesEachBoundControlInItsOwnSlice) {
@@ -81,7 +81,7 @@ TEST_F(MidiControl, MovesEachBoundControlInItsOwnSlice) {
     small.play(64, 0.0f, 64);
     EXPECT_NEAR(positionOf(0), 0.5f, 1e-4f);
     EXPECT_FLOAT_EQ(positionOf(1), 2.0f / 3.0f) << "choices land on a step";
-    EXPECT_TRUE(small.chain.MIDI_ACTIVITY);
+    EXPECT_TRUE(small.chain.midi.MIDI_ACTIVITY);
 
     small.chain.MIDIMAP_forget(0, 0);
     small.midi.clear();
@@ -94,7 +94,7 @@ TEST_F(MidiControl, MovesEachBoundControlInItsOwnSlice) {
 TEST_F(MidiControl, DefaultMapServesOnlyWhileNothingIsBound) {
     const std::vector<MIDIMAP_Structure> defaultMap{ { 1, 20, 1 }, { 1, 21, 99 }, { 1, 22, -1 } };
     small.chain.set_MIDIAUTO_ON(true, &defaultMap);
-    ASSERT_EQ(small.chain.MIDIMAP.size(), 1u);
+    ASSERT_EQ(small.chain.midi.MIDIMAP.size(), 1u);
     EXPECT_EQ(selector.settings.SG_MIDIMAP_CC, 20);
 
     const std::vector<MIDIMAP_Structure> other{ { 1, 30, 0 } };

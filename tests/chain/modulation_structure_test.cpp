@@ -54,7 +54,8 @@ TEST(ModulationStructure, ClosesGapsAndKeepsEveryLinkOnItsGenerator) {
     EXPECT_EQ(knob.settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG, 0);
     EXPECT_EQ(upper.settings.CONNECTED_TO_CHILD_FX_LABEL_LV, 1);
     EXPECT_EQ(upper.settings.CONNECTED_TO_CHILD_FX_LABEL_SG, 0);
-    EXPECT_EQ(small.chain.SG_EDITOR_ID, (SG_ID{ 0, 1, 0, 0 })) << "the editor still edits the curve that it shows";
+    EXPECT_EQ(small.chain.editor.SG_EDITOR_ID, (SG_ID{ 0, 1, 0, 0 }))
+        << "the editor still edits the curve that it shows";
 }
 
 TEST(ModulationStructure, RemovesAGeneratorWithAllThatOnlyServesIt) {
@@ -77,8 +78,8 @@ TEST(ModulationStructure, RemovesAGeneratorWithAllThatOnlyServesIt) {
     EXPECT_THAT(names(small.chain.SGCHAIN), ElementsAre("control", "learnt"));
     EXPECT_EQ(control.settings.SGC_P[InputSlot::range], -1);
     EXPECT_EQ(control.settings.SGC_P[InputSlot::offset], 1);
-    EXPECT_EQ(small.chain.LEARN_INDEX, 1) << "the controller must not be bound to another control";
-    EXPECT_FALSE(small.chain.SG_EDITOR_ON) << "what the editor showed is gone";
+    EXPECT_EQ(small.chain.midi.LEARN_INDEX, 1) << "the controller must not be bound to another control";
+    EXPECT_FALSE(small.chain.editor.SG_EDITOR_ON) << "what the editor showed is gone";
     small.play();
 }
 

@@ -25,10 +25,10 @@ TEST(StructureReader, TakesWhatIsThereAndTheInitialValueForTheRest) {
             <SG0 B="0" L="1" GI="0" F="ONE::"/><SG2 B="1" L="1" GI="1" F="TWO::" ID_LV="4"/>
         </Structure></SGCHAIN></SGC>
         <SG_BACK MC="30000"/></ALL_FX>)");
-    EXPECT_FLOAT_EQ(r.chain.ZARN_Lock_WH_Proportion, 6.5f);  // -1 stands for the initial value
-    EXPECT_FLOAT_EQ(r.chain.Global_SCREEN_DIV, 0.0f);
-    EXPECT_FLOAT_EQ(r.chain.Global_SCREEN_DIV_FLW, 0.5f);
-    EXPECT_STREQ(r.chain.TEMP_DEV_NAME_FOR_PRESET, "Other");
+    EXPECT_FLOAT_EQ(r.chain.editor.ZARN_Lock_WH_Proportion, 6.5f);  // -1 stands for the initial value
+    EXPECT_FLOAT_EQ(r.chain.editor.Global_SCREEN_DIV, 0.0f);
+    EXPECT_FLOAT_EQ(r.chain.editor.Global_SCREEN_DIV_FLW, 0.5f);
+    EXPECT_STREQ(r.chain.preset.TEMP_DEV_NAME_FOR_PRESET, "Other");
     EXPECT_FLOAT_EQ(r.chain.VISUAL_SG[0]->settings.SG_GUI_W, 0.3f);
 
     ASSERT_EQ(r.chain.FX_CHAIN.size(), 2u);

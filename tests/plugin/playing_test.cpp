@@ -183,7 +183,7 @@ TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
     const int talk = control(plugin, "Talk").getParameterIndex();
     const SG_ID master = chain
                              .MASTER_SG_CHAIN[static_cast<std::size_t>(
-                                 chain.HOST_PARAMS[static_cast<std::size_t>(talk)]->HP_MASTER_INDEX)]
+                                 chain.host.HOST_PARAMS[static_cast<std::size_t>(talk)]->HP_MASTER_INDEX)]
                              ->settings;
     chain.MIDIMAP_start_learn(talk, master.ID_LV, master.ID_SG);
     play(juce::MidiMessage::controllerEvent(1, 20, 0));
@@ -222,7 +222,7 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
         RenderSettings settings;
         settings.midi = { { 0.01, c.message } };
         render(plugin, steadyTone(0.1), settings);
-        EXPECT_STREQ(plugin.fx_chain.PRESET_NAME, c.name);
+        EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, c.name);
     }
 }
 

@@ -111,7 +111,7 @@ TEST_F(Presets, LockedControlsStayWhereTheyAre) {
         std::map<juce::String, float> before;
         for (const auto* const parameter : plugin.getParameters())
             before[parameter->getName(64)] = parameter->getValue();
-        plugin.fx_chain.PresetLockMode = c.lockMode;
+        plugin.fx_chain.preset.PresetLockMode = c.lockMode;
         plugin.readPreset(file)->applyTo(plugin.fx_chain);
         std::set<juce::String> kept;
         for (const auto& [name, value] : before)

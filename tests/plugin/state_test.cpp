@@ -18,8 +18,8 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     std::minstd_rand random(3);
     for (auto* const parameter : first.getParameters())
         parameter->setValue(std::uniform_real_distribution<float>(0.0f, 1.0f)(random));
-    first.fx_chain.PRESET_EDITED = true;
-    std::strcpy(first.fx_chain.PRESET_NAME, "My Sound");
+    first.fx_chain.preset.PRESET_EDITED = true;
+    std::strcpy(first.fx_chain.preset.PRESET_NAME, "My Sound");
 
     restore(second, stateOf(first));
     for (int i = 0; i < first.getParameters().size(); ++i) {
@@ -28,8 +28,8 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
         EXPECT_NEAR(is.getValue(), was.getValue(), 0.0001f) << was.getName(64);
         EXPECT_EQ(is.getCurrentValueAsText(), was.getCurrentValueAsText());
     }
-    EXPECT_STREQ(second.fx_chain.PRESET_NAME, "My Sound");
-    EXPECT_TRUE(second.fx_chain.PRESET_EDITED);
+    EXPECT_STREQ(second.fx_chain.preset.PRESET_NAME, "My Sound");
+    EXPECT_TRUE(second.fx_chain.preset.PRESET_EDITED);
 
     // Both sound the same: the generators behind the controls have moved too.
     RenderSettings settings;
@@ -82,7 +82,7 @@ TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
 TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     KELOAudioProcessor plugin;
     control(plugin, "Talk").setValue(0.321f);
-    std::strcpy(plugin.fx_chain.PRESET_NAME, "My Sound");
+    std::strcpy(plugin.fx_chain.preset.PRESET_NAME, "My Sound");
     const auto state = stateOf(plugin);
     choosePreset(plugin, presetFolder().getChildFile("Bass Engine.txt"));
     render(plugin, steadyTone(0.02), {});
