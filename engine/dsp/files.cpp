@@ -6,10 +6,11 @@
 #include <cstdio>
 #include <memory>
 
+#include <fcntl.h>
 #ifdef _WIN32
 #include <io.h>
+#include <sys/stat.h>
 #else
-#include <fcntl.h>
 #include <unistd.h>
 #endif
 
@@ -18,11 +19,15 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::FILE* openNew(const fs::path& path) {
+/// Null when something of that name exists. Of several that try at once, one gets the file.
+std::FILE* createNew(const fs::path& path) {
 #ifdef _WIN32
-    return _wfopen(path.c_str(), L"wbx");
+    const int handle =
+        _wopen(path.c_str(), _O_CREAT | _O_EXCL | _O_WRONLY | _O_BINARY | _O_NOINHERIT, _S_IREAD | _S_IWRITE);
+    return handle < 0 ? nullptr : _fdopen(handle, "wb");
 #else
-    return std::fopen(path.c_str(), "wbxe");
+    const int handle = open(path.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
+    return handle < 0 ? nullptr : fdopen(handle, "wb");
 #endif
 }
 
@@ -36,7 +41,7 @@ bool reachesDisk(std::FILE* file) {
 }
 
 bool writeWhole(const fs::path& path, const void* data, std::size_t bytes) {
-    std::FILE* file = openNew(path);
+    std::FILE* file = createNew(path);
     if (file == nullptr) return false;
     const bool isWritten = std::fwrite(data, 1, bytes, file) == bytes && reachesDisk(file);
     const bool isClosed = std::fclose(file) == 0;  // network drives report a full disk only here
@@ -44,13 +49,12 @@ bool writeWhole(const fs::path& path, const void* data, std::size_t bytes) {
     return isWritten && isClosed && fs::file_size(path, error) == bytes && !error;
 }
 
-/// A name that no other instance, process or thread uses at the same time.
+/// A name that no other instance, process or thread uses at the same time. It doesn't grow with the target's, which may
+/// be as long as the disk allows.
 fs::path siblingOf(const fs::path& target) {
     static std::atomic<unsigned> counter{ 0 };
     const auto unique = juce::String(juce::Time::getHighResolutionTicks()) + "-" + juce::String(counter++);
-    auto name = target.filename();
-    name += ("." + unique + ".new").toStdString();
-    return target.parent_path() / name;
+    return target.parent_path() / (unique + ".new").toStdString();
 }
 
 void syncFolder([[maybe_unused]] const fs::path& folder) {
@@ -91,6 +95,38 @@ bool replaceFile(const juce::File& target, const juce::MemoryBlock& data) {
 
 bool replaceFile(const juce::File& target, const juce::String& utf8Text) {
     return replaceFile(target, utf8Text.toRawUTF8(), utf8Text.getNumBytesAsUTF8());
+}
+
+juce::File claimFile(const juce::File& wanted) {
+    for (int number = 1;; ++number) {
+        const auto file = number == 1 ? wanted
+                                      : wanted.getSiblingFile(wanted.getFileNameWithoutExtension() + " (" +
+                                                              juce::String(number) + ")" + wanted.getFileExtension());
+        const auto path = nativePath(file);
+        if (std::FILE* const claimed = createNew(path); claimed != nullptr) {
+            std::fclose(claimed);
+            return file;
+        }
+        std::error_code error;
+        if (!fs::exists(fs::symlink_status(path, error))) return {};  // not the name is the trouble
+    }
+}
+
+juce::String possibleFileName(const juce::String& typed) {
+    constexpr int longestBytes = 251;  // most disks allow 255
+    juce::String name;
+    for (auto character = typed.getCharPointer(); !character.isEmpty(); ++character)
+        if (*character >= ' ' && *character != 0x7f && juce::String("\\/:*?\"<>|").indexOfChar(*character) < 0)
+            name << juce::String::charToString(*character);
+    name = name.trim();
+    // Windows opens a device under these names, whatever ending follows.
+    const auto device = name.upToFirstOccurrenceOf(".", false, false).trimEnd();
+    const bool isNumbered = device.length() == 4 && juce::CharacterFunctions::isDigit(device[3]) &&
+                            (device.startsWithIgnoreCase("COM") || device.startsWithIgnoreCase("LPT"));
+    if (isNumbered || juce::StringArray{ "CON", "PRN", "AUX", "NUL" }.contains(device, true))
+        name = device + "_" + name.substring(device.length());
+    while (name.getNumBytesAsUTF8() > longestBytes) name = name.dropLastCharacters(1);
+    return name.trimCharactersAtEnd(". ");
 }
 
 }  // namespace tovex

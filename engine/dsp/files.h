@@ -23,4 +23,13 @@ std::filesystem::path nativePath(const juce::File& file);
 [[nodiscard]] bool replaceFile(const juce::File& target, const juce::MemoryBlock& data);
 [[nodiscard]] bool replaceFile(const juce::File& target, const juce::String& utf8Text);
 
+/// An empty file that is the caller's alone, also when other instances and programs ask for the same name at the same
+/// moment: `wanted`, or the first free "wanted (2)". Fill it with `replaceFile`, or delete it if that fails. No file
+/// (juce::File()) when none could be made. Creates no folder. [not the audio thread]
+[[nodiscard]] juce::File claimFile(const juce::File& wanted);
+
+/// What the user typed, as a name that a file or folder can have on every system, so that a preset made on one opens on
+/// the others. An ending of four characters still fits behind it. Empty when nothing usable is left: ask again.
+juce::String possibleFileName(const juce::String& typed);
+
 }  // namespace tovex

@@ -2,28 +2,20 @@
 // own.
 #pragma once
 
+#include "engine/dsp/spsc_ring.h"
+#include "engine/dsp/system_pages.h"
 #include "engine/effects/effect_object.h"
 
 #include <juce_core/juce_core.h>
 
 #include <atomic>
-#include <cstddef>
-#include <memory>
 
 namespace tovex {
-
-/// Memory straight from the system: zeroed, and page by page only as it is first written, so that a recorder that is
-/// never used costs nothing. The heap would hand out used memory again, and would have to clear all of it.
-struct ReturnPages {
-    std::size_t bytes = 0;
-    void operator()(float* samples) const noexcept;
-};
-using SystemPages = std::unique_ptr<float[], ReturnPages>;
 
 /// One recording.
 struct Take {
     Take() = default;
-    explicit Take(double newSampleRate);
+    explicit Take(double newSampleRate) noexcept;
 
     SystemPages left, right;
     std::int64_t capacity = 0;  // samples, 0 when there was no memory
@@ -32,43 +24,51 @@ struct Take {
     std::int64_t bar = 0;     // the first of the song is 0
 };
 
-/// Writes takes on a thread of its own. The thread waits for a take, and gives back an empty one.
+/// Writes takes on a thread of its own, in their order. Before it begins it makes an empty one ready, so that the next
+/// recording can start at once, however slow the disk is.
 class WR_Export_Class : private juce::Thread {
 public:
     WR_Export_Class();
-    ~WR_Export_Class() override;  // waits until a take that is being written is safe
+    ~WR_Export_Class() override;  // waits until every take is on the disk
 
-    bool isIdle() const noexcept { return state.load(std::memory_order_acquire) == idle; }  // [audio]
-    void write() noexcept;                                                                  // [audio] only while idle
-    void waitUntilIdle() const noexcept;
-
-    // These belong to the caller while the thread is idle, and to the thread while it writes.
-    Take take;
-    double nextSampleRate = 0.0;  // of the empty take that comes back
+    void setSampleRate(double rate) noexcept { sampleRate.store(rate, std::memory_order_relaxed); }
+    /// False while too many wait for the disk; the caller keeps the take then. [audio]
+    bool write(Take& take) noexcept;
+    /// False while there is none. It may still be one for the last sample rate. [audio]
+    bool takeSpare(Take& take) noexcept { return spares.pop(take); }
+    /// The next recording will need memory. [audio]
+    void makeSpare() noexcept;
 
 private:
     void run() override;
+    void refill() noexcept;
 
-    enum State { idle, writing, closing, closed };
-    void moveTo(State next) noexcept;
-    std::atomic<int> state{ idle };
+    SpscRing<Take, 8> finished;
+    SpscRing<Take, 1> spares;
+    std::atomic<double> sampleRate{ 0.0 };
+    std::atomic<int> calls{ 0 };
+    std::atomic<bool> isClosing{ false };
 };
 
 class TakeRecorder {
 public:
-    ~TakeRecorder();
+    ~TakeRecorder();  // a recording that still runs is kept
     /// Takes the memory for this rate. A recording at another rate ends here and is kept. Never on the audio thread.
-    void prepare(double sampleRate);
+    void prepare(double newSampleRate);
 
-    /// Sends a finished take to its file as soon as the last one is written. [audio]
+    /// Sends a finished take to its file. [audio]
     void deliver() noexcept;
     /// Records while the gate is open; nothing more while the recorder isn't armed. [audio]
     void record(const SliceAudio& audio, ParamPair gain, bool isArmed, bool isGateOpen) noexcept;
 
 private:
     void start(const TransportInfo& info) noexcept;
+    bool hasMemory() noexcept;
+    void keep() noexcept;
 
     WR_Export_Class exporter;
+    Take take;
+    double sampleRate = 0.0;
     bool isCapturing = false, isFinished = false;
 };
 

@@ -59,7 +59,8 @@ TEST_F(Recorder, WritesEachTakeInTimeWithItsBar) {
     auto player = armedPlayer(rate, 13.5);
     player->set("Dry/Wet", 0.5f);
     record(*player, sound);
-    while (recordings().empty()) juce::Thread::sleep(1);
+    player.reset();  // waits for the file
+    ASSERT_EQ(recordings().size(), 1u);
 
     const auto take = recordings()[0];
     EXPECT_TRUE(take.name.matchesWildcard("FREEZE #* - BAR 7.wav", false)) << take.name;
@@ -71,9 +72,33 @@ TEST_F(Recorder, WritesEachTakeInTimeWithItsBar) {
         EXPECT_EQ(take.sound.getSample(0, start + i), 0.5f * sound.left[static_cast<size_t>(i)]) << i;
         EXPECT_EQ(take.sound.getSample(1, start + i), 0.5f * sound.right[static_cast<size_t>(i)]) << i;
     }
+}
 
-    // The next take gets a file of its own, as soon as there is memory for it again.
-    while (recordings().size() < 2) record(*player, sound);
+// A player who drops the foot switch for a moment, and closes the project while it is down.
+TEST_F(Recorder, LosesNothingBetweenTwoTakesNorAtTheEnd) {
+    constexpr int closes = 50 * maxSliceSamples, reopens = closes + maxSliceSamples, ends = 2 * closes;
+    std::vector<float> ramp(ends);
+    for (int i = 0; i < ends; ++i) ramp[static_cast<size_t>(i)] = static_cast<float>(i + 1) / ends;
+    // The second take's memory comes from another thread, which a busy machine may keep waiting.
+    for (int patienceMs = 1;; patienceMs *= 4) {
+        desktop.deleteRecursively();
+        auto player = armedPlayer(48000.0, 0.0);
+        player->play(Stereo(ramp), [&](int begin) {
+            player->set("Export", begin == closes ? 0.0f : 1.0f);
+            if (begin == closes) juce::Thread::sleep(patienceMs);
+        });
+        player.reset();
+        auto takes = recordings();
+        std::ranges::sort(takes, {}, [](const Recording& take) { return take.sound.getNumSamples(); });
+        ASSERT_FALSE(takes.empty());
+        EXPECT_EQ(takes[0].sound.getNumSamples(), reopens);
+        if (takes.size() == 2 && takes[1].sound.getSample(0, reopens) == ramp[reopens]) {
+            ASSERT_EQ(takes[1].sound.getNumSamples(), ends);
+            EXPECT_EQ(takes[1].sound.getSample(0, ends - 1), 1.0f);
+            break;
+        }
+        ASSERT_LT(patienceMs, 1000) << "the second take lacks its beginning";
+    }
 }
 
 TEST_F(Recorder, StopsAfterAMinute) {

@@ -3,6 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+#include <thread>
+#include <vector>
+
 #ifndef _WIN32
 #include <sys/resource.h>
 #include <csignal>
@@ -29,7 +33,8 @@ protected:
 };
 
 TEST_F(Files, ReplacesWholeAndLeavesNothingBeside) {
-    const auto target = folder.getChildFile(juce::String::fromUTF8("Prése:t.txt"));
+    // The file beside must not need a longer name than the target.
+    const auto target = folder.getChildFile(juce::String::repeatedString(juce::String::fromUTF8("é"), 125) + ".txt");
     ASSERT_TRUE(replaceFile(target, juce::String("a long first text")));
     ASSERT_TRUE(replaceFile(target, juce::String("short")));
     EXPECT_EQ(target.loadFileAsString(), "short");
@@ -58,7 +63,46 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
 
 #endif
 TEST_F(Files, AMissingFolderIsAFailure) {
-    EXPECT_FALSE(replaceFile(folder.getChildFile("missing/preset.txt"), juce::String("text")));
+    const auto file = folder.getChildFile("missing/preset.txt");
+    EXPECT_FALSE(replaceFile(file, juce::String("text")));
+    EXPECT_EQ(claimFile(file), juce::File());
+}
+
+TEST_F(Files, AClaimedNameBelongsToOne) {
+    std::vector<std::thread> recorders;
+    for (int i = 0; i < 20; ++i)
+        recorders.emplace_back([this, i] {
+            const auto file = claimFile(folder.getChildFile("take.wav"));
+            EXPECT_TRUE(replaceFile(file, juce::String(i)));
+        });
+    for (auto& recorder : recorders) recorder.join();
+
+    std::set<juce::String> contents;
+    for (const auto& file : folder.findChildFiles(juce::File::findFiles, false, "take*.wav"))
+        contents.insert(file.loadFileAsString());
+    EXPECT_EQ(contents.size(), recorders.size());
+    EXPECT_EQ(filesInFolder(), 20);
+    EXPECT_TRUE(folder.getChildFile("take (20).wav").existsAsFile());
+}
+
+TEST(FileNames, ArePossibleEverywhere) {
+    struct Case {
+        const char *typed, *name;
+    };
+    constexpr Case cases[] = {
+        { "=C#3 Déjà vu (2)", "=C#3 Déjà vu (2)" },
+        { "AC/DC: \"who?\" <1|2*3\\4>\n", "ACDC who 1234" },
+        { " Wait... . ", "Wait" },
+        { "con", "con_" },
+        { "Lpt1.old", "Lpt1_.old" },
+        { "Contra", "Contra" },
+        { "..", "" },
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(possibleFileName(juce::String::fromUTF8(c.typed)), juce::String::fromUTF8(c.name)) << c.typed;
+
+    const auto longest = possibleFileName(juce::String::repeatedString(juce::String::fromUTF8("音"), 100));
+    EXPECT_EQ(longest.getNumBytesAsUTF8(), 249u);  // three bytes each, cut between them
 }
 
 TEST_F(Files, FoldersAppearWhereTheyBelong) {

@@ -1,0 +1,20 @@
+// Large memory straight from the system, for sound that may never be recorded.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+
+namespace tovex {
+
+struct ReturnPages {
+    std::size_t bytes = 0;
+    void operator()(float* samples) const noexcept;
+};
+/// Zeroed, and backed page by page only as it is first written: what is never used costs nothing. The heap would hand
+/// out used memory again, and would have to clear all of it.
+using SystemPages = std::unique_ptr<float[], ReturnPages>;
+
+/// Empty when there is no memory. [not the audio thread]
+SystemPages takePages(std::size_t samples) noexcept;
+
+}  // namespace tovex
