@@ -6,13 +6,14 @@
 namespace tovex {
 
 struct Preference {
+    // clang-format off
     enum {
-        midiPresets = 4,
-        waveforms = 9,
-        exportFolder = 11,
-        fastAnimation = 13,
-        count = 24,
+        escapeCloses, fastest, midiToNote, showClicks, midiPresets, fullGraphics, openGl, mouseWheel,
+        latency, waveforms, hideMouse, exportFolder, glowingPoint, fastAnimation, halfGlow, autoOptimize,
+        invertZoom, showRouting, contrastLabels, rightClickMenu, noteToHost, midiOut, wheelOpensEditor, revealRecording,
+        count,
     };
+    // clang-format on
 };
 
 /// False for an unknown index. The export folder counts as on when it isn't the desktop.

@@ -44,6 +44,7 @@ void POST_COMMAND::usePool(CommandPool* poolOfTheEngine) {
 }
 
 void POST_COMMAND::post(COMMAND_POST command) {
+    if (next != nullptr) return next->post(std::move(command));
     CommandRecord record = pool != nullptr ? pool->take() : CommandRecord(new COMMAND_POST, CommandReturn{});
     if (record == nullptr) return;
     *record = std::move(command);

@@ -149,11 +149,14 @@ public:
     /// With a pool, records are taken from it and posting never allocates; an empty pool drops the command.
     void usePool(CommandPool* poolOfTheEngine);
     void post(COMMAND_POST command);
+    /// From now on everything that is posted here enters that queue, so that several panels' commands keep their order.
+    void forwardTo(POST_COMMAND& other) noexcept { next = &other; }
     /// Appends the waiting records in the order they were posted, and empties the queue.
     void fill_all_posts(std::vector<CommandRecord>& out);
 
 private:
     CommandPool* pool = nullptr;
+    POST_COMMAND* next = nullptr;
     std::vector<CommandRecord> queue;
 };
 

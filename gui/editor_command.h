@@ -1,0 +1,61 @@
+// What components of the window tell each other, as command messages from child to parent.
+#pragma once
+
+namespace tovex {
+
+struct EditorCommand {
+    // clang-format off
+    enum {
+        close = 5000, rightClick, rightClickAll, shapeDragged, shapeEdited,
+        pointEditor, linePencil, stepPencil, decayPencil, attackPencil,
+        blockEditor, blockEditorAll, snapOn, snapOff,
+        gridXDown, gridXUp, gridYDown, gridYUp, gridLinkOn, gridLinkOff,
+        gridXUpFromCurve, gridXDownFromCurve, gridChanged, functionEntered, clipboardEntered,
+        buttonLeft, buttonHover, morphKnobHover, plusHover, stripHover,
+        closeHover, smooth, doubled, doubledRight, normalize, mirror, flipHorizontal, flipVertical, copy, paste,
+        chop, simplify, openBrowser, saveShape, undo, undoPointStored, gridAdd, gridNew, gridRecall, flashTiles,
+        redo, randomOrder, randomCurve, randomSequence, randomize, rollLeft, rollRight,
+        captionChanged, reloadBrowser, saveMorph,
+        optimizeMorphs, simplifyMorphs, morphOff, morphEased, morphLinear,
+
+        presetEdited = 5079, blackFlash, helpChanged, openWebPage, loadPacks,
+        toggleAbout = 5088,
+        captureAllMorphs = 5090, captureMorph, applyMorphs, learnOff, learnOn, flashLearn,
+        helpClosed, helpOpened, settingsClosed, settingsOpened,
+
+        blockEditorShown = 5102, blockEditorLeft, dragStarted, dragEnded, valueShown, valueHidden,
+        helpZoneChanged, flashFunctions, stampChanged,
+        browserSort = 5111, previous, next, nameTyped,
+        random = 5116, randomBack, lockOff, lock1, lock2, lock3, userLock,
+        exportFavourites = 5124, autoSaveSession,
+        presetSelector = 5130, openPresetMenu, storeMidiMap, previousOfEmpty, nextOfEmpty, randomOfEmpty,
+
+        flashView = 5137, helpOff,
+        helpLine,                   // + the number of the line, 0..63
+        slotKnobMoved = 5204,       // + the input slot
+        slotKnobReleased = 5242,    // + the input slot
+
+        plus = 5261, plusRight, savePreset, exportPreset, deletePreset, stopViewFlash, deleteTile, tileReleased,
+        inputMeter = 5271, outputMeter, stripReordered, tilePicked, tileMenu, tileDoubleClicked, shapeKind,
+        tileRate = 5282,
+        tileEntered = 5285, tileLeft,
+        browserLoaded = 5291,
+
+        firstBrowserTile = 10000, lastBrowserTile = 69999,
+    };
+    // clang-format on
+
+    static constexpr int helpLines = 64;
+    static constexpr bool isHelp(int id) noexcept { return id >= helpOff && id < helpLine + helpLines; }
+};
+
+// The numbers are said by what is written between components; a name added in the middle would shift all after it.
+static_assert(EditorCommand::gridLinkOff == 5019 && EditorCommand::paste == 5039 && EditorCommand::flashTiles == 5049);
+static_assert(EditorCommand::saveMorph == 5059 && EditorCommand::morphLinear == 5064 &&
+              EditorCommand::loadPacks == 5083);
+static_assert(EditorCommand::settingsOpened == 5099 && EditorCommand::stampChanged == 5110);
+static_assert(EditorCommand::userLock == 5122 && EditorCommand::randomOfEmpty == 5135 &&
+              EditorCommand::helpLine == 5139);
+static_assert(EditorCommand::tileReleased == 5268 && EditorCommand::shapeKind == 5277);
+
+}  // namespace tovex

@@ -1,0 +1,17 @@
+#include "gui/shape_editor/tool_panel.h"
+
+namespace tovex {
+
+KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(window) {}
+
+void KELO_SG_EDITOR_PROPS::flashTile(int, bool) {}
+void KELO_SG_EDITOR_PROPS::markTile(int) {}
+void KELO_SG_EDITOR_PROPS::resetTile(int) {}
+void KELO_SG_EDITOR_PROPS::clearTiles() {}
+void KELO_SG_EDITOR_PROPS::setTile(int, std::unique_ptr<KELO_SHAPE_Store>) {}
+void KELO_SG_EDITOR_PROPS::restore_from_clicked() {}
+void KELO_SG_EDITOR_PROPS::showCaption(const juce::String&) {}
+void KELO_SG_EDITOR_PROPS::set_Preference(int, bool) {}
+void KELO_SG_EDITOR_PROPS::setFade(float) {}
+
+}  // namespace tovex
