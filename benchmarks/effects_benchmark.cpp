@@ -56,7 +56,7 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
                                                            { "moving", Controls::moving },
                                                            { "modulated", Controls::modulated } };
     for (const EffectType& row : effectTypes())
-        if (row.make != nullptr)
+        if (row.hasEffect())
             for (const auto& [name, controls] : cases)
                 benchmark::RegisterBenchmark((std::string("Effect/") + row.name + "/" + name).c_str(), playSlice,
                                              row.type, controls);

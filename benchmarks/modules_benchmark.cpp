@@ -1,10 +1,8 @@
-// Effect modules on stereo slices of 64 samples, at rest and with every parameter moving. At 48 kHz a slice lasts 1333
-// microseconds.
+// Effect modules on stereo slices of 64 samples, at their initial values, turned up, and with every parameter moving.
+// At 48 kHz a slice lasts 1333 microseconds.
 #include "engine/dsp/numeric.h"
 #include "engine/effects/module_effect.h"
-#include "engine/modules/color_me.h"
-#include "engine/modules/dist_apf.h"
-#include "engine/modules/pitch_shift1.h"
+#include "engine/modules/module_list.h"
 #include "tests/support/module_player.h"
 
 #include <benchmark/benchmark.h>
@@ -16,13 +14,16 @@ namespace {
 
 using tovex::test::ModulePlayer;
 
-/// `settings` are normalised values, from the first parameter on; the rest keeps its initial value.
-template <class Module>
-void play(benchmark::State& state, std::initializer_list<float> settings, int movingCount) {
+enum class Controls { initial, open, moving };
+
+void play(benchmark::State& state, const ModuleRow& module, Controls controls) {
     const tovex::FlushToZero flush;
-    ModulePlayer player(ModulePlayer::make<Module>, 48000.0);
-    int index = 0;
-    for (float value : settings) player.set(index++, value);
+    ModulePlayer player(module.make, 48000.0);
+    const int parameterCount = module.describe()->get_nbr_param();
+    const auto setAll = [&](float position) {
+        for (int i = 0; i < parameterCount; ++i) player.set(i, position);
+    };
+    if (controls != Controls::initial) setAll(0.7f);  // choices stand near their end, as oversampling does
 
     float in[64], out[2][64];
     for (int i = 0; i < 64; ++i) in[i] = 0.5f * std::sin(0.1f * static_cast<float>(i));
@@ -31,26 +32,23 @@ void play(benchmark::State& state, std::initializer_list<float> settings, int mo
     float position = 0.0f;
     for (auto _ : state) {
         position = position < 1.0f ? position + 0.001f : 0.0f;
-        for (int i = 0; i < movingCount; ++i) player.set(i, position);
+        if (controls == Controls::moving) setAll(position);
         player.playSlice(inputs, outputs, 64);
         benchmark::DoNotOptimize(out);
     }
 }
 
-void vowelFilter(benchmark::State& state) {
-    play<colorme::ColorMe>(state, {}, static_cast<int>(state.range(0)));
-}
-BENCHMARK(vowelFilter)->ArgName("moving")->Arg(0)->Arg(14);
+[[maybe_unused]] const bool registered = [] {
+    constexpr std::pair<const char*, Controls> cases[] = { { "initial", Controls::initial },
+                                                           { "open", Controls::open },
+                                                           { "moving", Controls::moving } };
+    for (const ModuleRow& module : moduleList())
+        for (const auto& [name, controls] : cases)
+            benchmark::RegisterBenchmark(("Module/" + module.describe()->get_info().unique_id + '/' + name).c_str(),
+                                         play, module, controls);
+    return true;
+}();
 
-void allPassDistortion(benchmark::State& state) {
-    play<distapf::DistApf>(state, { 0.3f, 0.5f, static_cast<float>(state.range(0)) }, static_cast<int>(state.range(1)));
-}
-BENCHMARK(allPassDistortion)->ArgNames({ "oversampling", "moving" })->Args({ 0, 0 })->Args({ 1, 0 })->Args({ 1, 2 });
-
-void pitchShifter(benchmark::State& state) {
-    play<psh1::PitchShift1>(state, { static_cast<float>(state.range(0)) / 12.0f }, static_cast<int>(state.range(1)));
-}
-BENCHMARK(pitchShifter)->ArgNames({ "pitch", "moving" })->Args({ 6, 0 })->Args({ 9, 0 })->Args({ 9, 2 });
 /// What a slot adds to its module: events, Dry/Wet and the On fade. The module itself only copies.
 class Copier final : public piapi::PluginInterface {
 public:
@@ -66,7 +64,8 @@ private:
 };
 
 void slotFrame(benchmark::State& state) {
-    tovex::ModuleEffect effect(ModulePlayer::make<Copier>, 48000.0);
+    const ModuleRow copier{ 0, ModulePlayer::make<Copier>, findModule(60)->describe };
+    tovex::ModuleEffect effect(copier, tovex::findEffectType(60)->parameters, {}, 48000.0);
     const bool isOn = state.range(0) != 0, isMixMoving = state.range(1) != 0;
     float left[64] = {}, right[64] = {}, control = 0.5f, on = isOn ? 1.0f : 0.0f, mix[65];
     std::fill_n(mix, 65, isMixMoving ? 0.5f : 1.0f);

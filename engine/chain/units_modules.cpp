@@ -1,11 +1,10 @@
 // Names and value texts of effect-module parameters, written by each module's own descriptor.
 #include "engine/chain/units.h"
 #include "engine/dsp/module.h"
-#include "engine/modules/color_me.h"
-#include "engine/modules/dist_apf.h"
-#include "engine/modules/pitch_shift1.h"
+#include "engine/modules/module_list.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 
 namespace tovex {
@@ -13,14 +12,12 @@ namespace {
 
 using Descriptor = kqv::piapi::PluginDescInterface;
 
-constexpr int firstModuleType = 60, moduleTypeCount = 31, bufferBytes = 512;
+constexpr int bufferBytes = 512;
 
-// Made when the plug-in is loaded: several threads ask for texts. Null where a type's module doesn't exist.
+// Made when the plug-in is loaded, so that no text takes memory of its own.
 const auto descriptors = [] {
-    std::array<std::unique_ptr<const Descriptor>, moduleTypeCount> byType;
-    byType[60 - firstModuleType] = std::make_unique<kqv::pi::colorme::ColorMeDesc>();
-    byType[65 - firstModuleType] = std::make_unique<kqv::pi::distapf::DistApfDesc>();
-    byType[81 - firstModuleType] = std::make_unique<kqv::pi::psh1::PitchShift1Desc>();
+    std::map<int, std::unique_ptr<const Descriptor>> byType;
+    for (const kqv::pi::ModuleRow& row : kqv::pi::moduleList()) byType[row.type] = row.describe();
     return byType;
 }();
 
@@ -31,12 +28,13 @@ void write(char* buffer, const std::string& text) noexcept {  // never cuts a ch
 }  // namespace
 
 int UNIT_get_QV_String_from_Norm(int type, int index, float x, char* nameOut, char* textOut) {
-    if (type < firstModuleType || type >= firstModuleType + moduleTypeCount) return -1;
-    const Descriptor* module = descriptors[static_cast<std::size_t>(type - firstModuleType)].get();
-    const int count = module != nullptr ? module->get_nbr_param() : 0;
+    const auto found = descriptors.find(type);
+    if (found == descriptors.end()) return -1;
+    const Descriptor& module = *found->second;
+    const int count = module.get_nbr_param();
     if (index < 0 || index >= count) return -1;
 
-    const auto& parameter = module->get_param_info(kqv::piapi::ParamCateg::global, index);
+    const auto& parameter = module.get_param_info(kqv::piapi::ParamCateg::global, index);
     if (nameOut != nullptr) {
         write(nameOut, parameter.get_name(50));
         return count;

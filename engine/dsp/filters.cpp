@@ -1,5 +1,7 @@
 #include "engine/dsp/filters.h"
 
+#include <algorithm>
+
 namespace kqv::dsp {
 namespace iir {
 
@@ -7,6 +9,27 @@ void Biquad::process_block(float* dst, const float* src, int nbr_spl) noexcept {
     Biquad local = *this;  // the compiler can't keep members in registers while it writes to floats
     for (int i = 0; i < nbr_spl; ++i) dst[i] = local.process_sample(src[i]);
     memory = local.memory;
+}
+
+// No tuning lets the energy in `band` and `low` grow by itself, and so no mixture of two does: the way from one tuning
+// to another is as stable as its ends.
+void StateVariable::tune(const AnalogueFilter& s, double k) noexcept {
+    const double g = std::sqrt(s.a0 / s.a2) / k, damping = s.a1 / std::sqrt(s.a0 * s.a2);
+    const double scale = 1.0 / (1.0 + g * (g + damping));
+    const double band1 = s.b1 / std::sqrt(s.a0 * s.a2) - damping * s.b2 / s.a2, low1 = s.b0 / s.a0 - s.b2 / s.a2;
+    // What the filter rings with acts on its input. At the output a resonance that is turned down would throw out what
+    // it has stored.
+    const double gain = std::hypot(band1, low1), share = gain > 0.0 ? 1.0 / gain : 0.0;
+    const double values[] = { g * scale,   -g * (g + damping) * scale, g * g * scale, gain, s.b2 / s.a2, band1 * share,
+                              low1 * share };
+    std::ranges::transform(values, target.begin(), [](double value) { return Float4(static_cast<float>(value)); });
+}
+
+void StateVariable::begin(int length, bool isSteady) noexcept {
+    tuning = isSteady ? target : reached;
+    const Float4 perSample(1.0f / static_cast<float>(length));
+    for (std::size_t i = 0; i < step.size(); ++i) step[i] = (target[i] - tuning[i]) * perSample;
+    reached = target;
 }
 
 void Biquad4Simd::set_coefs(int lane, const BiquadCoefs& c) noexcept {

@@ -72,6 +72,32 @@ private:
     Memory memory;
 };
 
+/// A filter of second order for up to four signals side by side, mostly left and right. In this form the lowest corners
+/// don't drown in rounding, at any rate, and the tuning may move while the filter sounds.
+class StateVariable {
+public:
+    /// The next block arrives at this tuning with its last sample. k comes from prewarp().
+    void tune(const AnalogueFilter& s, double k) noexcept;
+    void clear_buffers() noexcept { band = low = {}; }
+
+    /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
+    void begin(int length, bool isSteady) noexcept;
+    Float4 process_sample(Float4 x) noexcept {
+        for (std::size_t i = 0; i < tuning.size(); ++i) tuning[i] = tuning[i] + step[i];
+        const auto& [g0, g1, g2, inputGain, toOutput, bandToOutput, lowToOutput] = tuning;
+        const Float4 t0 = inputGain * x - low, t1 = g0 * t0 + g1 * band, t2 = g2 * t0 + g0 * band;
+        const Float4 y = toOutput * x + bandToOutput * (band + t1) + lowToOutput * (low + t2);
+        band = band + t1 + t1;
+        low = low + t2 + t2;
+        return y;
+    }
+
+private:
+    using Tuning = std::array<Float4, 7>;
+    Tuning tuning, step, target, reached;
+    Float4 band, low;
+};
+
 /// First-order all-pass sections in series, all with one coefficient: the heart of a phaser.
 class AllPass1pChain {
 public:

@@ -30,14 +30,15 @@ struct EventTs {
     std::uint8_t clear = 0;   // delay lines and filters are emptied
 };
 
-/// One call of `process_block`. Inputs and outputs are separate buffers of `nbr_spl` samples or more.
+/// One call of `process_block`. Inputs and outputs are separate buffers of `nbr_spl` samples or more. One input channel
+/// is heard on both sides. There are two outputs at least: left, right, then whatever else the module gives.
 struct ProcInfo {
     float* const* out_arr = nullptr;
     float* const* out_extra_arr = nullptr;  // unused
     const float* const* in_arr = nullptr;
     const float* const* in_extra_arr = nullptr;  // unused
     int nbr_chn_in = 0;
-    int aux_in = -1;
+    int aux_in = -1;  // where a second pair of inputs begins in `in_arr`, such as a side chain
     int nbr_chn_out = 0;
     int aux_out = -1;
     int spare = 0;
@@ -142,14 +143,15 @@ public:
     /// [audio] Only after `reset`.
     void process_block(ProcInfo& proc) noexcept { do_process_block(proc); }
     /// [audio] In place of `process_block` while nobody hears the module, so that it doesn't return with an old sound.
-    void listen(const float* const* in_arr, int nbr_chn, int nbr_spl) noexcept { do_listen(in_arr, nbr_chn, nbr_spl); }
+    /// Takes both channels.
+    void listen(const float* const* in_arr, int nbr_spl) noexcept { do_listen(in_arr, nbr_spl); }
 
 protected:
     virtual int do_get_state() const noexcept = 0;
     virtual double do_get_param_val(ParamCateg categ, int index, int note_id) const noexcept = 0;
     virtual int do_reset(double sample_freq, int max_buf_len, int& latency) = 0;
     virtual void do_process_block(ProcInfo& proc) noexcept = 0;
-    virtual void do_listen(const float* const*, int, int) noexcept {}
+    virtual void do_listen(const float* const*, int) noexcept {}
 };
 
 /// What a module is built with. It outlives the module, which never calls it.

@@ -29,6 +29,17 @@ struct Float4 {
     friend Float4 operator*(Float4 a, Float4 b) noexcept { return a.lanes * b.lanes; }
 };
 
+/// Lane by lane. Where b is NaN, so is the result.
+inline Float4 min(Float4 a, Float4 b) noexcept {
+    return a.lanes < b.lanes ? a.lanes : b.lanes;
+}
+inline Float4 max(Float4 a, Float4 b) noexcept {
+    return a.lanes > b.lanes ? a.lanes : b.lanes;
+}
+inline Float4 limited(Float4 x, Float4 lowest, Float4 highest) noexcept {
+    return min(max(x, lowest), highest);
+}
+
 /// { a, b, c, d } as numbered: lanes 0 to 3 are those of `low`, 4 to 7 those of `high`; two are taken from each.
 template <int first, int second, int third, int fourth>
 inline Float4 pick(Float4 low, Float4 high) noexcept {
@@ -59,6 +70,19 @@ inline Float4 mergeLanes(int first, int last, Float4 inside, Float4 outside) noe
 inline float laneSum(Float4 x) noexcept {
     const Float4 pairs = x + pick<2, 3, 4, 5>(x, x);
     return firstLane(pairs + pick<1, 1, 5, 5>(pairs, pairs));
+}
+
+/// Left and right side by side, which costs as much as one of them: `next` takes each sample in lanes 0 and 1 and
+/// returns what becomes of it. `out` may be `in`.
+template <typename Next>
+inline void runBothSides(float* const* out, const float* const* in, int length, Next next) noexcept {
+    const float *const left = in[0], *const right = in[1];
+    float *const leftOut = out[0], *const rightOut = out[1];
+    for (int i = 0; i < length; ++i) {
+        const Float4 y = next(Float4(left[i], right[i], 0.0f, 0.0f));
+        leftOut[i] = y.lanes[0];
+        rightOut[i] = y.lanes[1];
+    }
 }
 
 /// Runs four filters in series, one in each lane, without delay: lane j works on the sample j steps behind lane 0, and

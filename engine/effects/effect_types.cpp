@@ -2,6 +2,8 @@
 
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/effect_parameters.h"
+#include "engine/effects/module_effect.h"
+#include "engine/modules/module_list.h"
 #include "engine/shapes/sg.h"
 
 #include <juce_core/juce_core.h>
@@ -43,12 +45,12 @@ constexpr EffectType types[] = {
     { 18, "ZUDE VC",               zudeVoice,              fourRow,   122 },
     { 19, "MIDI FX",               midiFx,                 singleRow,  18, nullptr, onSwitch },
     { 20, "VISUALS",               visuals,                compact,    10, nullptr, onSwitch },
-    { 60, "KQV Color Me",          moduleColorMe,          singleRow,  18, makeColorMe },
+    { 60, "KQV Color Me",          moduleColorMe,          singleRow,  18 },
     { 61, "KQV Compex",            moduleCompex,           singleRow,  12 },
     { 62, "KQV Delay",             moduleDelay,            singleRow,  13 },
     { 63, "KQV Diode Clipper",     moduleDiodeClipper,     compact,    10 },
     { 64, "KQV Dist 3",            moduleDist3,            twoRow,     16 },
-    { 65, "KQV Dist APF",          moduleDistApf,          compact,    10, makeDistApf },
+    { 65, "KQV Dist APF",          moduleDistApf,          compact,    10 },
     { 66, "KQV Disto 2X",          moduleDisto2x,          twoRow,     26 },
     { 67, "KQV Disto PWM",         moduleDistoPwm,         compact,    10 },
     { 68, "KQV Disto PWM 2",       moduleDistoPwm2,        compact,    10 },
@@ -64,7 +66,7 @@ constexpr EffectType types[] = {
     { 78, "KQV Noise Chlorine",    moduleNoiseChlorine,    twoRow,     36 },
     { 79, "KQV Phaser",            modulePhaser,           twoRow,     23 },
     { 80, "KQV Phaser 2",          modulePhaser2,          twoRow,     26 },
-    { 81, "KQV Pitch Shifter",     modulePitchShifter,     compact,    10, makePitchShifter },
+    { 81, "KQV Pitch Shifter",     modulePitchShifter,     compact,    10 },
     { 82, "KQV Skool Mood",        moduleSkoolMood,        twoRow,     27 },
     { 83, "KQV Speaker Emulator",  moduleSpeaker,          singleRow,  11 },
     { 84, "KQV Squeezer",          moduleSqueezer,         compact,    10 },
@@ -117,6 +119,16 @@ void place(SG_Settings& settings, const EffectType& type, int index) noexcept {
 }
 
 }  // namespace
+
+bool EffectType::hasEffect() const noexcept {
+    return make != nullptr || kqv::pi::findModule(type) != nullptr;
+}
+
+std::unique_ptr<EffectObject> EffectType::makeEffect(double sampleRate) const {
+    if (make != nullptr) return make(sampleRate);
+    const kqv::pi::ModuleRow* const module = kqv::pi::findModule(type);
+    return module != nullptr ? makeModuleEffect(*module, parameters, sampleRate) : nullptr;
+}
 
 std::span<const EffectType> effectTypes() noexcept {
     return types;

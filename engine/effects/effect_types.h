@@ -49,10 +49,15 @@ struct EffectType {
     std::span<const EffectParameter> parameters;
     KnobLayout layout;
     float columns;
-    std::unique_ptr<EffectObject> (*make)(double sampleRate) = nullptr;  // without one, the slot passes its sound on
+    std::unique_ptr<EffectObject> (*make)(double sampleRate) = nullptr;  // of an effect that is more than a module
     Activity activity = Activity::ofEffect;
     std::span<const float> pairShifts = {};  // moves the pairs of a twoRow panel into groups, in 0.0777 columns
     Standstill standstill = Standstill::rests;
+
+    /// False where the slot passes its sound on.
+    bool hasEffect() const noexcept;
+    /// What sounds in the slot, or null.
+    std::unique_ptr<EffectObject> makeEffect(double sampleRate) const;
 };
 
 /// The types that an effect can be chosen from, in the order of the menu.

@@ -37,7 +37,7 @@ Engine_FX::Engine_FX(const juce::XmlElement* element, double sampleRate, int hos
 
     sample_rate = usableRate(sampleRate);
     host_block = hostBlock;
-    if (row != nullptr && row->make != nullptr) effect = row->make(sample_rate);
+    if (row != nullptr) effect = row->makeEffect(sample_rate);
 }
 
 Engine_FX::~Engine_FX() = default;
@@ -47,9 +47,9 @@ double Engine_FX::usableRate(double sampleRate) noexcept {
 }
 
 void Engine_FX::prepareToPlay(double sampleRate, int internalBlock, int hostBlock) {
-    if (usableRate(sampleRate) != sample_rate || hostBlock != host_block) {
+    host_block = hostBlock;
+    if (usableRate(sampleRate) != sample_rate) {  // else tails ring on, and a frozen chord stands
         sample_rate = usableRate(sampleRate);
-        host_block = hostBlock;
         if (effect != nullptr) effect->set_Samplerate(sample_rate);
     }
     internal_block = internalBlock;

@@ -1,4 +1,5 @@
-// What every effect does with its input at the end of a slice: mix it in, and fade to it while the effect is switched.
+// What every effect does with its input: mix it in, fade to it while the effect is switched, and follow the controls
+// that do so without a step.
 #pragma once
 
 #include "engine/effects/effect_object.h"
@@ -38,16 +39,6 @@ inline void mixDryWet(const StereoCopy& dry, ParamPair mix, float* left, float* 
     }
 }
 
-/// From the input to the processed sound, or back.
-inline void fadeOnOff(OnOffFade& fade, bool isOn, const StereoCopy& input, float* left, float* right, int n) noexcept {
-    if (isOn && fade.fade_level == 1.0f) return;
-    for (int i = 0; i < n; ++i) {
-        const float level = fade.next(isOn);
-        left[i] = (1.0f - level) * input.left[i] + level * left[i];
-        right[i] = (1.0f - level) * input.right[i] + level * right[i];
-    }
-}
-
 /// Hands, hosts and MIDI move a control between two slices. In a gain such a step is a click, and a row of them is
 /// zipper noise, so the control gets 64 samples to arrive. Curves go on from slice to slice as announced and stay
 /// exact, together with the steps that were drawn into them.
@@ -82,6 +73,67 @@ private:
     float announced = 0.0f, height = 0.0f;
     int remaining = 0;
     bool isFresh = true;
+};
+
+/// What stands around an effect in its slot: the Dry/Wet control, the On switch, and the input that both lead back to.
+class SlotFrame {
+public:
+    enum State {
+        off,  // nobody hears the effect; its slot may get no new values
+        dry,  // Dry/Wet rests at 0
+        heard,
+    };
+
+    /// Comes first in a slice. What no sound is becomes silence here, before a delay line or a filter can keep it. An
+    /// effect that mixes by itself passes a Dry/Wet of 1, whose value must live until `end`.
+    State begin(const SliceAudio& audio, ParamPair dryWet, bool isOn) noexcept {
+        if (!isSound(audio.left, audio.n) || !isSound(audio.right, audio.n)) {
+            std::fill_n(audio.left, audio.n, 0.0f);
+            std::fill_n(audio.right, audio.n, 0.0f);
+        }
+        isSwitchedOn = isOn;
+        if (!isOn && fade.fade_level == 0.0f) {
+            mixSmoother.restart();
+            return off;
+        }
+        source.take(audio.left, audio.right, audio.n);
+        mix = mixSmoother.follow(dryWet, audio.n);
+        if (!mix.restsAt(0.0f)) return heard;
+        // The fade goes on unheard. A slot that doesn't count as on gets no new values, and would stay dry for ever.
+        fade.fade_level =
+            moved(fade.fade_level, isOn ? 1.0f : 0.0f, OnOffFade::stepPerSample * static_cast<float>(audio.n));
+        return dry;
+    }
+
+    /// The slice as it came in, for an effect that is dry or heard. What is changed here is heard as the dry sound.
+    StereoCopy& input() noexcept { return source; }
+
+    /// Mixes what the effect has left in `audio` with the input. Not needed when it has touched nothing.
+    void end(const SliceAudio& audio) noexcept {
+        const int n = audio.n;
+        float *const left = audio.left, *const right = audio.right;
+        if (mix.restsAt(0.0f)) {
+            std::copy_n(source.left, n, left);
+            std::copy_n(source.right, n, right);
+            return;
+        }
+        mixDryWet(source, mix, left, right, n);
+        if (isSwitchedOn && fade.fade_level == 1.0f) return;
+        for (int i = 0; i < n; ++i) {
+            const float level = fade.next(isSwitchedOn);
+            left[i] = (1.0f - level) * source.left[i] + level * left[i];
+            right[i] = (1.0f - level) * source.right[i] + level * right[i];
+        }
+    }
+
+    bool isActive() const noexcept { return fade.isAudible(); }
+
+private:
+    OnOffFade fade;
+    StepSmoother mixSmoother;
+    StereoCopy source;
+    ParamPair mix;
+    bool isSwitchedOn = false;
 };
 
 }  // namespace tovex

@@ -1,15 +1,44 @@
 #include "engine/effects/module_effect.h"
 
-#include "engine/effects/built_in_effects.h"
-#include "engine/modules/color_me.h"
-#include "engine/modules/dist_apf.h"
-#include "engine/modules/pitch_shift1.h"
-
 #include <algorithm>
 
 namespace tovex {
+namespace {
 
-ModuleEffect::ModuleEffect(Make makeModule, double sampleRate) : module(makeModule(host)) {
+struct TypeNeeds {
+    int type;
+    ModuleNeeds needs;
+};
+
+constexpr int freezeSwitches[] = { 0, 2, 4, 6 };
+
+constexpr TypeNeeds typeNeeds[] = {
+    { 62, { .runsWhileDry = true } },  // delay
+    { 71, { .runsWhileDry = true } },  // flanger and chorus
+    { 72, { .runsWhileDry = true } },  // reverb
+    { 73, { .runsWhileDry = true } },  // frequency shifter
+    { 74, { .runsWhileDry = true } },  // harmonic tremolo
+    { 75, { .runsWhileDry = true } },  // tuned comb
+    { 79, { .runsWhileDry = true } },  // phasers
+    { 80, { .runsWhileDry = true } },
+    { 82, { .runsWhileDry = true } },
+    { 85, { .runsWhileDry = true } },                                                 // tremolo
+    { 88, { .runsWhileDry = true, .isCleared = true } },                              // plate reverb
+    { 89, { .runsWhileDry = true, .exactSwitches = freezeSwitches, .gain = 2.0f } },  // spectral freeze
+    { 90, { .runsWhileDry = true } },                                                 // velvet freeze
+};
+
+}  // namespace
+
+ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,
+                           const ModuleNeeds& newNeeds, double sampleRate)
+    : needs(newNeeds), module(row.make(host)) {
+    const auto indexOf = [&](Role role) {
+        return static_cast<int>(std::ranges::find(controls, role, &EffectParameter::role) - controls.begin());
+    };
+    dryWet = indexOf(Role::dryWet);
+    on = indexOf(Role::on);
+    parameterCount = std::min(row.describe()->get_nbr_param(), dryWet);
     lastSent.fill(-1.0f);  // no control stands there, so the first slice sends them all
     for (std::size_t i = 0; i < events.size(); ++i) eventPointers[i] = &events[i];
     set_Samplerate(sampleRate);
@@ -21,39 +50,61 @@ void ModuleEffect::set_Samplerate(double newSampleRate) {
 }
 
 void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept {
-    const int parameterCount = inputs.size() - 2, n = audio.n;
-    const bool isOn = inputs.on(parameterCount + 1);
-    const float* const heard[] = { audio.left, audio.right };
-    if (!isOn && fade.fade_level == 0.0f) {
-        mixSmoother.restart();
-        return module->listen(heard, 2, n);
-    }
+    for (int begin = 0, end = 0; begin < audio.n; begin = end) {
+        end = nextCut(inputs, begin, audio.n);
+        if (end - begin == audio.n) return processPiece(audio, inputs);
 
-    const ParamPair mix = mixSmoother.follow(inputs.pair(parameterCount), n);
-    if (mix.restsAt(0.0f)) {
-        // Nobody hears the switch now. The effect must still count as active when it is on, else it would never see
-        // that its Dry/Wet is turned up.
-        fade.fade_level = isOn ? std::max(fade.fade_level, OnOffFade::stepPerSample) : 0.0f;
-        return module->listen(heard, 2, n);
+        std::array<ParamPair, maxParameters> pairs;
+        for (int i = 0; i < inputs.size(); ++i) {
+            const ParamPair& pair = inputs.pair(i);
+            pairs[static_cast<std::size_t>(i)] = { pair.v + begin * pair.per_sample, pair.per_sample };
+        }
+        SliceAudio piece = audio;
+        piece.left += begin;
+        piece.right += begin;
+        piece.n = end - begin;
+        processPiece(piece, SlotInputs(pairs.data(), nullptr, inputs.size()));
     }
+}
 
-    input.take(audio.left, audio.right, n);
-    const float* const in[] = { input.left, input.right };
+int ModuleEffect::nextCut(const SlotInputs& inputs, int begin, int n) const noexcept {
+    int cut = n;
+    for (int index : needs.exactSwitches) {
+        const ParamPair& control = inputs.pair(index);
+        if (control.per_sample == 0) continue;
+        for (int i = begin + 1; i < cut; ++i)
+            if (control.at(i - 1) < 0.5f && control.at(i) >= 0.5f) cut = i;
+    }
+    return cut;
+}
+
+void ModuleEffect::processPiece(const SliceAudio& audio, const SlotInputs& inputs) noexcept {
+    const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
+    if (state == SlotFrame::heard || (state == SlotFrame::dry && needs.runsWhileDry)) {
+        makeWet(audio, inputs);
+        return frame.end(audio);
+    }
+    const float* const unheard[] = { audio.left, audio.right };
+    module->listen(unheard, audio.n);
+}
+
+void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept {
+    const float* const in[] = { frame.input().left, frame.input().right };
     float* const out[] = { audio.left, audio.right };
     kqv::piapi::ProcInfo block;
     block.in_arr = in;
     block.out_arr = out;
     block.nbr_chn_in = block.nbr_chn_out = 2;
-    block.nbr_spl = n;
+    block.nbr_spl = audio.n;
     block.evt_arr = eventPointers.data();
-    block.nbr_evt = collectEvents(inputs, parameterCount);
+    block.nbr_evt = collectEvents(inputs);
     module->process_block(block);
-
-    mixDryWet(input, mix, audio.left, audio.right, n);
-    fadeOnOff(fade, isOn, input, audio.left, audio.right, n);
+    if (needs.gain == 1.0f) return;
+    for (float* side : out)
+        for (int i = 0; i < audio.n; ++i) side[i] *= needs.gain;
 }
 
-int ModuleEffect::collectEvents(const SlotInputs& inputs, int parameterCount) noexcept {
+int ModuleEffect::collectEvents(const SlotInputs& inputs) noexcept {
     int count = 0;
     for (int i = 0; i < parameterCount; ++i) {
         float& last = lastSent[static_cast<std::size_t>(i)];
@@ -73,26 +124,11 @@ int ModuleEffect::collectEvents(const SlotInputs& inputs, int parameterCount) no
     return count;
 }
 
-namespace {
-
-template <class Module>
-std::unique_ptr<EffectObject> makeEffect(double sampleRate) {
-    const auto makeModule = [](kqv::piapi::HostInterface& host) -> std::unique_ptr<kqv::piapi::PluginInterface> {
-        return std::make_unique<Module>(host);
-    };
-    return std::make_unique<ModuleEffect>(makeModule, sampleRate);
-}
-
-}  // namespace
-
-std::unique_ptr<EffectObject> makeColorMe(double sampleRate) {
-    return makeEffect<kqv::pi::colorme::ColorMe>(sampleRate);
-}
-std::unique_ptr<EffectObject> makeDistApf(double sampleRate) {
-    return makeEffect<kqv::pi::distapf::DistApf>(sampleRate);
-}
-std::unique_ptr<EffectObject> makePitchShifter(double sampleRate) {
-    return makeEffect<kqv::pi::psh1::PitchShift1>(sampleRate);
+std::unique_ptr<EffectObject> makeModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,
+                                               double sampleRate) {
+    const auto found = std::ranges::find(typeNeeds, row.type, &TypeNeeds::type);
+    const ModuleNeeds needs = found != std::end(typeNeeds) ? found->needs : ModuleNeeds{};
+    return std::make_unique<ModuleEffect>(row, controls, needs, sampleRate);
 }
 
 }  // namespace tovex

@@ -148,9 +148,9 @@ public:
         increment = 0.0;
         zeroDetectors = {};
         loops.set_Samplerate(sampleRate);
-        for (StepSmoother* smoother : { &mixSmoother, &volumeSmoother, &gainSmoother }) smoother->restart();
+        for (StepSmoother* smoother : { &volumeSmoother, &gainSmoother }) smoother->restart();
     }
-    bool is_active() const noexcept override { return fade.isAudible(); }
+    bool is_active() const noexcept override { return frame.isActive(); }
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override { filter(audio, inputs); }
 
 private:
@@ -179,9 +179,8 @@ private:
 
     int mode = 0;      // of the "Modulation" control
     int modeFade = 0;  // 0..64. Another mode is taken at 0
-    OnOffFade fade;
-    StepSmoother mixSmoother, volumeSmoother, gainSmoother;
-    StereoCopy input;
+    SlotFrame frame;
+    StepSmoother volumeSmoother, gainSmoother;
 };
 
 /// How far the right side stands above the middle; the left side stands as far below.
@@ -193,20 +192,12 @@ double spreadRatio(double position) noexcept {
 
 void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const int n = audio.n;
+    const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
     loops.append(audio.left, audio.right, n);  // also while nobody loops, so that the first loop is never an old one
-    const bool isOn = inputs.on(on);
-    if (!isOn && fade.fade_level == 0.0f) {
-        for (StepSmoother* smoother : { &mixSmoother, &volumeSmoother, &gainSmoother }) smoother->restart();
+    if (state != SlotFrame::heard) {
+        for (StepSmoother* smoother : { &volumeSmoother, &gainSmoother }) smoother->restart();
         return;
     }
-    const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
-    if (share.restsAt(0.0f)) {
-        // The fade goes on all the same: a slot that doesn't count as on gets no new values, and would stay dry for
-        // ever.
-        for (int i = 0; i < n; ++i) fade.next(isOn);
-        return;
-    }
-    input.take(audio.left, audio.right, n);
 
     const float gain = 0.5f * std::pow(10.0f, 1.8f * inputs.first(wetGain) - 1.0f);
     const ParamPair level = volumeSmoother.follow(inputs.pair(volume), n);
@@ -217,8 +208,7 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
         audio.left[i] *= wet;
         audio.right[i] *= wet;
     }
-    mixDryWet(input, share, audio.left, audio.right, n);
-    fadeOnOff(fade, isOn, input, audio.left, audio.right, n);
+    frame.end(audio);
 }
 
 /// Replaces the input by the sound of the mode. Another mode waits until the old one has faded out.

@@ -102,7 +102,7 @@ public:
     }
     void Clear_Buffers() noexcept override {}  // at most 100 ms stand inside, and they belong to the song that goes on
     void reinitialise() noexcept override { delay.clear(); }
-    bool is_active() const noexcept override { return fade.isAudible(); }
+    bool is_active() const noexcept override { return frame.isActive(); }
     bool wants_read_ahead() const noexcept override { return isMainMix && isReadAhead; }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
@@ -126,9 +126,8 @@ private:
 
     PhaseShift delay;
     TakeRecorder recorder;
-    OnOffFade fade;
+    SlotFrame frame;
     StepSmoother leftSmoother, rightSmoother, mixSmoother;
-    StereoCopy input;
     float gainBuffers[2][maxSliceSamples + 1];
     float polarity = 1.0f;   // moves between 1 and -1, so that a switch doesn't click
     float mainShare = 0.0f;  // 1 = the dry sound is the plug-in's input, 0 = the slot's
@@ -154,18 +153,14 @@ auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> 
 void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const int n = audio.n;
     float *const left = audio.left, *const right = audio.right;
-    const bool isOn = inputs.on(on), isArmed = inputs.on(wetRecord);
+    const bool isArmed = inputs.on(wetRecord);
     if (isArmed) recorder.deliver();
-    if (!isOn && fade.fade_level == 0.0f) {
+    static constexpr float mixesByItself = 1.0f;
+    if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) {
         for (StepSmoother* smoother : { &leftSmoother, &rightSmoother, &mixSmoother }) smoother->restart();
         return delay.listen(left, right, n);
     }
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
-
-    const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
-    const bool isMixed = !share.restsAt(1.0f);
-    const bool isFading = !isOn || fade.fade_level < 1.0f;
-    if (isMixed || isFading) input.take(left, right, n);
 
     const auto [gainLeft, gainRight] = gains(inputs, n);
     // A pan law rounds its 1 in the middle. A slot that does nothing must be transparent to the bit.
@@ -183,17 +178,19 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
             polarity = moved(polarity, targetPolarity, OnOffFade::stepPerSample);
         }
     }
-    if (isMixed)
-        mix(audio, share);
-    else
+    const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
+    if (share.restsAt(1.0f))
         mainShare = isMainMix ? 1.0f : 0.0f;
-    fadeOnOff(fade, isOn, input, left, right, n);
+    else
+        mix(audio, share);
+    frame.end(audio);
 }
 
 void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio, ParamPair share) noexcept {
     const bool hasMain = audio.dry_left != nullptr && audio.dry_right != nullptr;
     if (!hasMain) mainShare = 0.0f;  // the host stands still, and so does its sound
     const float target = isMainMix && hasMain ? 1.0f : 0.0f;
+    const StereoCopy& input = frame.input();
     StereoCopy dry = input;
     if (mainShare > 0.0f || target > 0.0f) {
         for (int i = 0; i < audio.n; ++i) {

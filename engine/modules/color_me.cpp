@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace kqv::pi::colorme {
 namespace {
@@ -73,8 +72,9 @@ void ColorMe::update(Groups) noexcept {
 
     const std::size_t count = static_cast<std::size_t>(value(formantCount));
     for (std::size_t i = 0; i < formants.size(); ++i) {
-        const float gain = i < count ? peakGain : 1.0f;  // a peak of 1 lets the sound pass
-        formants[i].tune((from[i] + (to[i] - from[i]) * share) * ratio, sampleRate, gain, q);
+        const double gain = i < count ? peakGain : 1.0, damping = 1.0 / q;  // a peak of 1 lets the sound pass
+        formants[i].tune({ 1.0, gain * damping, 1.0, 1.0, damping, 1.0 },
+                         dsp::prewarp((from[i] + (to[i] - from[i]) * share) * ratio, sampleRate));
     }
 
     // Narrow, high peaks hold little of the spectrum but make it much louder: this keeps the level of wide-band sound.
@@ -83,55 +83,24 @@ void ColorMe::update(Groups) noexcept {
 }
 
 void ColorMe::clear() noexcept {
-    for (Formant& formant : formants) formant.ic1 = formant.ic2 = {};
+    for (dsp::iir::StateVariable& formant : formants) formant.clear_buffers();
 }
 
 void ColorMe::process(const Block& block) noexcept {
     // A moved control arrives at the end of the block. In one step it would click, and a turned one would buzz.
-    const float perSample = 1.0f / static_cast<float>(block.n);
     auto stages = formants;
-    for (Formant& formant : stages) {
-        if (block.isSteady) formant.tuning = formant.target;
-        formant.step = (formant.target - formant.tuning) * dsp::Float4(perSample);
-    }
+    for (dsp::iir::StateVariable& formant : stages) formant.begin(block.n, block.isSteady);
     if (block.isSteady) lastOutputGain = outputGain;
-    const dsp::Float4 gainStep((outputGain - lastOutputGain) * perSample);
+    const dsp::Float4 gainStep((outputGain - lastOutputGain) / static_cast<float>(block.n));
     dsp::Float4 gain(lastOutputGain);
-
-    const float *left = block.in[0], *right = block.in[block.channels - 1];
-    for (int i = 0; i < block.n; ++i) {
-        dsp::Float4 x(left[i], right[i], 0.0f, 0.0f);
-        for (Formant& formant : stages) x = formant.process(x);
+    dsp::runBothSides(block.out, block.in, block.n, [&](dsp::Float4 x) {
         gain = gain + gainStep;
-        float out[4];
-        (x * gain).store(out);
-        for (int c = 0; c < block.channels; ++c) block.out[c][i] = out[c];
-    }
-    for (Formant& formant : stages) formant.tuning = formant.target;
+        x = x * gain;  // before the filters, whose stored sound would otherwise rise when the resonance is turned down
+        for (dsp::iir::StateVariable& formant : stages) x = formant.process_sample(x);
+        return x;
+    });
     formants = stages;
     lastOutputGain = outputGain;
-}
-
-void ColorMe::Formant::tune(double frequencyHz, double sampleRate, float peakGain, float selectivity) noexcept {
-    // The usual tangent coefficients, numerator and denominator multiplied by the squared cosine.
-    const double w = std::numbers::pi * dsp::designTurns(frequencyHz, sampleRate);
-    const double sine = std::sin(w), sine2 = std::sin(2.0 * w), damping = 1.0 / static_cast<double>(selectivity);
-    const double scale = 1.0 / (damping * sine2 + 2.0);
-    target = { static_cast<float>(sine2 * scale), static_cast<float>(-(2.0 * sine * sine + damping * sine2) * scale),
-               static_cast<float>(2.0 * sine * sine * scale), (peakGain - 1.0f) / selectivity };
-}
-
-/// No tuning lets the energy in `ic1` and `ic2` grow by itself, and so no mixture of two does: the way from one to the
-/// other is as stable as its ends.
-dsp::Float4 ColorMe::Formant::process(dsp::Float4 x) noexcept {
-    tuning = tuning + step;
-    const dsp::Float4 g0 = dsp::pick<0, 0, 4, 4>(tuning, tuning), g1 = dsp::pick<1, 1, 5, 5>(tuning, tuning),
-                      g2 = dsp::pick<2, 2, 6, 6>(tuning, tuning), bandGain = dsp::pick<3, 3, 7, 7>(tuning, tuning);
-    const dsp::Float4 t0 = x - ic2, t1 = g0 * t0 + g1 * ic1, t2 = g2 * t0 + g0 * ic1;
-    const dsp::Float4 out = x + bandGain * (ic1 + t1);
-    ic1 = ic1 + t1 + t1;
-    ic2 = ic2 + t2 + t2;
-    return out;
 }
 
 }  // namespace kqv::pi::colorme

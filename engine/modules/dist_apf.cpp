@@ -63,11 +63,11 @@ void DistApf::process(const Block& block) noexcept {
 
     // A path that starts takes over the other one's filter. The oversampler runs unheard until it has filled.
     if (isOversampling && modeFade == unheard) {
-        oversampled.channels = plain.channels;
+        oversampled.memory = plain.memory;
         upsampler.clear_buffers();
         downsampler.clear_buffers();
     }
-    if (!isOversampling && modeFade == 1.0f) plain.channels = oversampled.channels;
+    if (!isOversampling && modeFade == 1.0f) plain.memory = oversampled.memory;
 
     const float start = modeFade, step = (isOversampling ? 1.0f : -1.0f) / modeFadeSamples;
     modeFade = std::clamp(start + step * static_cast<float>(block.n), unheard, 1.0f);
@@ -78,7 +78,7 @@ void DistApf::process(const Block& block) noexcept {
         if (start != modeFade) {
             float* const fade[] = { fadeSamples[0].data(), fadeSamples[1].data() };
             processOversampled(block, fade);
-            for (int c = 0; c < block.channels; ++c)
+            for (int c : { 0, 1 })
                 for (int i = 0; i < block.n; ++i) {
                     const float share = std::clamp(start + step * static_cast<float>(i), 0.0f, 1.0f);
                     block.out[c][i] += (fade[c][i] - block.out[c][i]) * share;
@@ -89,28 +89,14 @@ void DistApf::process(const Block& block) noexcept {
 }
 
 void DistApf::processPlain(const Block& block, float* const* out) noexcept {
-    for (int c = 0; c < block.channels; ++c) {
-        std::copy_n(block.in[c], block.n, out[c]);
-        plain.channels[static_cast<std::size_t>(c)].process(out[c], block.n, lastGain, gain, plain);
-    }
+    plain.process(out, block.in, block.n, lastGain, gain);
 }
 
 void DistApf::processOversampled(const Block& block, float* const* out) noexcept {
-    float *left = fastSamples[0].data(), *right = fastSamples[1].data();
-    const bool isStereo = block.channels == 2;
-    if (isStereo) {
-        upsampler.process_block(left, right, block.in[0], block.in[1], block.n);
-    } else {
-        upsampler.process_block(left, block.in[0], block.n);
-    }
-    for (int c = 0; c < block.channels; ++c)
-        oversampled.channels[static_cast<std::size_t>(c)].process(fastSamples[static_cast<std::size_t>(c)].data(),
-                                                                  4 * block.n, lastGain, gain, oversampled);
-    if (isStereo) {
-        downsampler.process_block(out[0], out[1], left, right, block.n);
-    } else {
-        downsampler.process_block(out[0], left, block.n);
-    }
+    float* const fast[] = { fastSamples[0].data(), fastSamples[1].data() };
+    upsampler.process_block(fast[0], fast[1], block.in[0], block.in[1], block.n);
+    oversampled.process(fast, fast, 4 * block.n, lastGain, gain);
+    downsampler.process_block(out[0], out[1], fast[0], fast[1], block.n);
 }
 
 void DistApf::Path::tune(double rate, double slewRateHz) noexcept {
@@ -120,24 +106,28 @@ void DistApf::Path::tune(double rate, double slewRateHz) noexcept {
     slewStep = static_cast<float>(slewRateHz / rate);
 }
 
-void DistApf::Path::Channel::process(float* samples, int count, float gainStart, float gainEnd,
-                                     const Path& path) noexcept {
-    const float gainStep = (gainEnd - gainStart) / static_cast<float>(count);
-    Channel state = *this;
-    for (int i = 0; i < count; ++i) {
-        const float x = samples[i];
-        const float target = std::clamp(x * (gainStart + gainStep * static_cast<float>(i)), -0.5f, 0.5f);
-        state.control += std::clamp(target - state.control, -path.slewStep, path.slewStep);
+void DistApf::Path::process(float* const* out, const float* const* in, int count, float gainStart,
+                            float gainEnd) noexcept {
+    using dsp::Float4;
+    const Float4 highest(0.5f), lowest(-0.5f), fastest(slewStep), back(-slewStep), slopes(slope), offsets(offset);
+    const Float4 stable(0.999f), unstable(-0.999f), third(0.3345f), fifth(0.121f), seventh(0.0884f);
+    const Float4 gainStep((gainEnd - gainStart) / static_cast<float>(count));
+    Float4 level(gainStart);
+    Memory now = memory;
+    dsp::runBothSides(out, in, count, [&](Float4 x) {
+        const Float4 target = dsp::limited(x * level, lowest, highest);
+        level = level + gainStep;
+        now.control = now.control + dsp::limited(target - now.control, back, fastest);
 
         // tan(w), the coefficient of a first-order all-pass, as a series; the limit keeps it stable at any rate.
-        const float w = state.control * path.slope + path.offset, square = w * w;
-        const float series = w + w * square * (0.3345f + square * (0.121f + 0.0884f * square));
-        const float coef = std::clamp(series, -0.999f, 0.999f);
-        state.y1 = coef * (x - state.y1) + state.x1;
-        state.x1 = x;
-        samples[i] = state.y1;
-    }
-    *this = state;
+        const Float4 w = now.control * slopes + offsets, square = w * w;
+        const Float4 series = w + w * square * (third + square * (fifth + seventh * square));
+        const Float4 coef = dsp::limited(series, unstable, stable);
+        now.y1 = coef * (x - now.y1) + now.x1;
+        now.x1 = x;
+        return now.y1;
+    });
+    memory = now;
 }
 
 }  // namespace kqv::pi::distapf

@@ -22,17 +22,18 @@ public:
 private:
     /// The filter at the host's rate, or at four times that rate.
     struct Path {
-        struct Channel {
-            float control = 0.0f, x1 = 0.0f, y1 = 0.0f;
-            void process(float* samples, int count, float gainStart, float gainEnd, const Path& path) noexcept;
+        struct Memory {
+            dsp::Float4 control, x1, y1;
         };
 
         void tune(double rate, double slewRateHz) noexcept;
-        void clear() noexcept { channels = {}; }
+        void clear() noexcept { memory = {}; }
+        /// `out` may be `in`.
+        void process(float* const* out, const float* const* in, int count, float gainStart, float gainEnd) noexcept;
 
         float slope = 0.0f, offset = 0.0f;  // from the control to pi * (break frequency / rate - 1/4)
         float slewStep = 0.0f;              // largest change of the control from sample to sample
-        std::array<Channel, 2> channels;
+        Memory memory;
     };
 
     void prepare(double newSampleRate, int maxBlockLength) override;

@@ -72,13 +72,16 @@ void EffectModule::do_process_block(piapi::ProcInfo& proc) noexcept {
     update_param(false);
     if (events.is_clear_requested()) clear();
 
-    const int channels = std::min(proc.nbr_chn_in, proc.nbr_chn_out);
-    process({ proc.in_arr, proc.out_arr, channels, proc.nbr_spl, events.is_steady_requested() });
-    for (int channel = channels; channel < proc.nbr_chn_out; ++channel)
-        std::copy_n(proc.out_arr[0], proc.nbr_spl, proc.out_arr[channel]);
+    const float* const bothSides[] = { proc.in_arr[0], proc.in_arr[0] };
+    process({ .in = proc.nbr_chn_in == 1 ? bothSides : proc.in_arr,
+              .out = proc.out_arr,
+              .outputs = proc.nbr_chn_out,
+              .aux_in = proc.aux_in < 0 ? nullptr : proc.in_arr + proc.aux_in,
+              .n = proc.nbr_spl,
+              .isSteady = events.is_steady_requested() });
 }
 
-void EffectModule::do_listen(const float* const*, int, int) noexcept {
+void EffectModule::do_listen(const float* const*, int) noexcept {
     events.request_steady();
     events.request_clear();
 }

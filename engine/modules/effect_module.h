@@ -46,11 +46,12 @@ protected:
     /// The groups of parameters that have changed, by the numbers in the rows.
     using Groups = std::bitset<32>;
 
-    /// Inputs and outputs are separate buffers. Channels beyond `channels` are filled by the base.
+    /// Every module is written for two channels: a mono sound comes on both. Inputs and outputs are separate buffers.
     struct Block {
         const float* const* in;
         float* const* out;
-        int channels;
+        int outputs;                 // 2, or more for a module that gives more than its sound
+        const float* const* aux_in;  // a second pair of inputs, or null
         int n;
         bool isSteady;  // the module's own glides jump to their targets too
     };
@@ -80,7 +81,7 @@ protected:
     int do_reset(double sampleRate, int maxBlockLength, int& latency) override;
     void do_process_block(piapi::ProcInfo& proc) noexcept override;
     /// Has the module begin anew when it is heard again. One that plays from a delay line keeps it up to date instead.
-    void do_listen(const float* const*, int, int) noexcept override;
+    void do_listen(const float* const*, int) noexcept override;
 
     /// Calls `update` with the groups that have changed since the last call, or with all of them.
     void update_param(bool force) noexcept;

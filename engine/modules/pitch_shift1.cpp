@@ -55,13 +55,12 @@ void PitchShift1::clear() noexcept {
 }
 
 void PitchShift1::process(const Block& block) noexcept {
-    do_listen(block.in, block.channels, block.n);
-    for (int i = 0; i < block.channels; ++i)
-        channels[static_cast<std::size_t>(i)].reader.read_data(block.out[i], block.n, -block.n);
+    do_listen(block.in, block.n);
+    for (std::size_t side : { 0u, 1u }) channels[side].reader.read_data(block.out[side], block.n, -block.n);
 }
 
-void PitchShift1::do_listen(const float* const* in, int channelCount, int n) noexcept {
-    for (int i = 0; i < channelCount; ++i) channels[static_cast<std::size_t>(i)].line.write_block(in[i], n);
+void PitchShift1::do_listen(const float* const* in, int n) noexcept {
+    for (std::size_t side : { 0u, 1u }) channels[side].line.write_block(in[side], n);
 }
 
 }  // namespace kqv::pi::psh1

@@ -29,7 +29,7 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    void do_listen(const float* const* in, int channelCount, int n) noexcept override;
+    void do_listen(const float* const* in, int n) noexcept override;
 
     dsp::rspl::InterpolatorHermite43 interpolator;
     std::array<Channel, 2> channels;

@@ -67,6 +67,56 @@ TEST(FilterDesign, PutsEveryCornerWhereItBelongs) {
                 }
 }
 
+/// Left through the filter, which is retuned to `last` where half of the sound has passed.
+Samples throughStateVariable(const Samples& sound, const AnalogueFilter& first, double firstK,
+                             const AnalogueFilter& last, double lastK) {
+    iir::StateVariable filter;
+    filter.tune(first, firstK);
+    Samples output;
+    for (std::size_t start = 0; start < sound.size(); start += 64) {
+        if (start == sound.size() / 2) filter.tune(last, lastK);
+        filter.begin(64, start == 0);
+        for (std::size_t i = start; i < start + 64; ++i)
+            output.push_back(firstLane(filter.process_sample(Float4(sound[i]))));
+    }
+    return output;
+}
+
+// The expected level is that of the analogue filter at the frequency to which the bilinear transform moves the tone.
+TEST(StateVariable, FollowsItsFormulaDownToTheLowestCorners) {
+    const AnalogueFilter notch{ 1.0, 0.0, 1.0, 1.0, 0.2, 1.0 }, shifted{ 4.0, 0.3, 0.5, 2.0, 0.7, 0.1 };
+    for (const AnalogueFilter& shape : { butterworthLowpass, butterworthHighpass, notch, shifted })
+        for (double rate : { 44100.0, 192000.0 })
+            for (double corner : { 20.0, 5000.0 })
+                for (double ratio : { 0.5, 1.0, 3.0 }) {
+                    const double hz = corner * ratio, k = prewarp(corner, rate);
+                    const int length = static_cast<int>(rate) / 64 * 128;
+                    const Samples output = throughStateVariable(sine(hz, rate, length), shape, k, shape, k);
+                    const std::complex<double> at(0.0, k * std::tan(std::numbers::pi * hz / rate));
+                    const auto expected = std::abs((shape.b0 + at * (shape.b1 + at * shape.b2)) /
+                                                   (shape.a0 + at * (shape.a1 + at * shape.a2)));
+                    const double level = std::abs(toneAt(std::span(output).subspan(output.size() / 2), hz, rate));
+                    EXPECT_NEAR(level, expected, 2e-5 * std::max(1.0, expected)) << corner << " Hz at " << rate;
+                }
+}
+
+// In one step the first of these throws out 13 times the tone's level. The second has stored 50 times its input.
+TEST(StateVariable, IsRetunedWhileItSounds) {
+    const AnalogueFilter sharp{ 0.0, 1.0, 0.0, 1.0, 0.02, 1.0 }, dull{ 0.0, 1.0, 0.0, 1.0, 1.0, 1.0 };
+    const Samples tone = sine(200.0, 48000.0, 1 << 16);
+    const auto loudest = [](std::span<const float> sound) {
+        float peak = 0.0f;
+        for (float x : sound) peak = std::max(peak, std::abs(x));
+        return peak;
+    };
+    const double low = prewarp(3.0, 48000.0), high = prewarp(3000.0, 48000.0), atTone = prewarp(200.0, 48000.0);
+    const Samples jump = throughStateVariable(tone, butterworthHighpass, low, butterworthHighpass, high);
+    EXPECT_LT(loudest(jump), 2.5f);
+    const Samples damped = throughStateVariable(tone, sharp, atTone, dull, atTone);
+    EXPECT_NEAR(loudest(std::span(damped).first(damped.size() / 2)), 50.0f, 0.5f);
+    EXPECT_LT(loudest(std::span(damped).subspan(damped.size() / 2 + 480)), 1.5f);
+}
+
 TEST(FilterDesign, NoFrequencyMakesAFilterRunAway) {
     const double infinite = std::numeric_limits<double>::infinity(), nan = std::numeric_limits<double>::quiet_NaN();
     for (double hz : { -1.0, 0.0, 20480.0, 22050.0, 1e6, infinite, nan })

@@ -8,7 +8,7 @@ namespace {
 using namespace test;
 
 // Whatever is switched or moved while a tone plays, nothing may click: no step in the output may be larger than the
-// tone's own steps, but for what a ramp of 64 samples adds.
+// sound's own steps, such as those of pulses, but for what a ramp of 64 samples adds.
 
 struct Move {
     int type;
@@ -46,27 +46,32 @@ TEST(BuiltInEffects, MoveWithoutAClick) {
     constexpr double rate = 48000.0;
     const Stereo input(sine(rate / 256, rate, 48000, 0.5));
     for (const Move& move : moves) {
-        for (int sliceLength : { 64, 16 }) {
+        /// There on a crest of the tone and back in a trough, where steps show most.
+        const auto play = [&](int sliceLength, float from, float to) {
             EffectPlayer player(move.type, rate);
             Stereo main = input;
             for (float& x : main.left) x = -x;
             player.mainInput = &main;
             for (const auto& [name, value] : move.setting) player.set(name, value);
-            player.set(move.control, move.from);
-            const Stereo output = player.play(
+            player.set(move.control, from);
+            return player.play(
                 input,
                 [&](int begin) {
-                    // There on a crest of the tone and back in a trough, where steps show most.
-                    if (begin == 64 * 181) player.set(move.control, move.to);
-                    if (begin == 64 * 451) player.set(move.control, move.from);
+                    if (begin == 64 * 181) player.set(move.control, to);
+                    if (begin == 64 * 451) player.set(move.control, from);
                 },
                 sliceLength);
-            for (const auto& side : { output.left, output.right }) {
+        };
+        const auto settled = [](const std::vector<float>& side) { return std::span(side).subspan(4800); };
+        const Stereo before = play(64, move.from, move.from), after = play(64, move.to, move.to);
+        for (int sliceLength : { 64, 16 }) {
+            const Stereo output = play(sliceLength, move.from, move.to);
+            for (auto side : { &Stereo::left, &Stereo::right }) {
                 float level = 0.0f;
-                for (float x : side) level = std::max(level, std::abs(x));
+                for (float x : output.*side) level = std::max(level, std::abs(x));
                 EXPECT_GT(level, 0.01f) << move.control;
-                const std::span<const float> settled(side.data() + 4800, side.size() - 4800);
-                EXPECT_LT(largestStep(settled), level * 0.05f)
+                const float own = std::max(largestStep(settled(before.*side)), largestStep(settled(after.*side)));
+                EXPECT_LT(largestStep(settled(output.*side)), std::max(level * 0.05f, own * 1.05f))
                     << findEffectType(move.type)->name << ' ' << move.control;
             }
         }

@@ -171,7 +171,7 @@ TEST(EffectSlot, TellsWhetherItSounds) {
 
 TEST(EffectSlot, WithoutAnEffectPassesItsSoundOn) {
     for (int type = -1; type <= 92; ++type) {
-        if (const EffectType* row = findEffectType(type); row != nullptr && row->make != nullptr) continue;
+        if (const EffectType* row = findEffectType(type); row != nullptr && row->hasEffect()) continue;
         SlotPlayer player(type);
         float left[] = { 0.25f, -1.0f }, right[] = { 0.5f, 1.0f };
         player.process(left, right, 2);
@@ -298,7 +298,7 @@ TEST_P(EveryEffect, IsTransparentWhenOffAndWithoutAStepWhenSwitched) {
 std::vector<int> typesWithEffect() {
     std::vector<int> numbers;
     for (const EffectType& row : effectTypes())
-        if (row.make != nullptr) numbers.push_back(row.type);
+        if (row.hasEffect()) numbers.push_back(row.type);
     return numbers;
 }
 INSTANTIATE_TEST_SUITE_P(Types, EveryEffect, testing::ValuesIn(typesWithEffect()), [](const auto& tested) {

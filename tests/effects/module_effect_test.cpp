@@ -1,7 +1,9 @@
 // The frame that runs a module in a slot, seen from both sides: what the module is told, and what the listener hears.
 #include "engine/effects/module_effect.h"
 
-#include "engine/effects/built_in_effects.h"
+#include "engine/modules/pitch_shift1.h"
+
+#include "tests/effects/sound.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -12,29 +14,46 @@
 namespace tovex {
 namespace {
 
+using test::EffectPlayer;
+using test::Stereo;
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Pair;
 
-/// Gives a constant 1, and notes what it is told.
+/// Gives a constant 1, and notes what it is told. Its parameters are those of a pitch shifter.
 class Probe final : public kqv::piapi::PluginInterface {
 public:
     static inline std::map<int, float> told;
-    static inline int blocks = 0;
+    static inline std::vector<int> lengths;  // of its blocks
+    static inline float loudest = 0.0f;      // of what came in, also while it only listened
 
 private:
     int do_get_state() const noexcept override { return ready; }
     double do_get_param_val(kqv::piapi::ParamCateg, int, int) const noexcept override { return 0.0; }
     int do_reset(double, int, int&) override { return 0; }
     void do_process_block(kqv::piapi::ProcInfo& block) noexcept override {
-        ++blocks;
+        lengths.push_back(block.nbr_spl);
+        hear(block.in_arr, block.nbr_spl);
         told.clear();
         for (int i = 0; i < block.nbr_evt; ++i) told[block.evt_arr[i]->index] = block.evt_arr[i]->val;
         for (int c = 0; c < block.nbr_chn_out; ++c) std::fill_n(block.out_arr[c], block.nbr_spl, 1.0f);
     }
+    void do_listen(const float* const* in, int n) noexcept override { hear(in, n); }
+    static void hear(const float* const* in, int n) noexcept {
+        for (int side : { 0, 1 })
+            for (int i = 0; i < n; ++i) loudest = std::max(loudest, std::abs(in[side][i]));
+    }
 };
 
-/// An effect with two parameters of its own, played with a constant input.
+/// More controls than the module has parameters, and one behind the switch, as some types have them.
+constexpr EffectParameter controls[] = {
+    { "first", 0, 0, 0.25f },       { "second", 0, 0, 0.5f },
+    { "unused", 0, 0, 0.5f },       { "Dry/Wet", 0, 0, 1.0f, Role::dryWet },
+    { "On", 0, 0, 1.0f, Role::on }, { "behind", 0, 0, 0.0f },
+};
+
+/// An effect with these controls, played with a constant input.
 class Slot {
 public:
     explicit Slot(std::unique_ptr<EffectObject> newEffect) : effect(std::move(newEffect)) {}
@@ -43,28 +62,40 @@ public:
         std::vector<float> sound;
         for (int i = 0; i < slices; ++i) {
             std::vector<float> left(64, input), right(64, input);
-            const ParamPair pairs[] = { { &first }, { &second }, { &mix }, { &on } };
+            const ParamPair pairs[] = { { curve != nullptr ? curve : &first, curve != nullptr },
+                                        { &second },
+                                        { &unused },
+                                        { &mix },
+                                        { &on },
+                                        { &unused } };
             SliceAudio audio;
             audio.left = left.data();
             audio.right = right.data();
             audio.n = 64;
-            effect->process(audio, SlotInputs(pairs, nullptr, 4));
+            effect->process(audio, SlotInputs(pairs, nullptr, 6));
             sound.insert(sound.end(), left.begin(), left.end());
         }
         return sound;
     }
 
-    float first = 0.25f, second = 0.5f, mix = 1.0f, on = 1.0f;
+    float first = 0.25f, second = 0.5f, unused = 0.9f, mix = 1.0f, on = 1.0f;
+    const float* curve = nullptr;  // in place of `first`
     std::unique_ptr<EffectObject> effect;
 };
 
-std::unique_ptr<EffectObject> makeProbe() {
-    Probe::blocks = 0;
-    return std::make_unique<ModuleEffect>(
+std::unique_ptr<EffectObject> makeProbe(const ModuleNeeds& needs = {}) {
+    Probe::lengths.clear();
+    Probe::loudest = 0.0f;
+    constexpr kqv::pi::ModuleRow row{
+        0,
         [](kqv::piapi::HostInterface&) -> std::unique_ptr<kqv::piapi::PluginInterface> {
             return std::make_unique<Probe>();
         },
-        48000.0);
+        []() -> std::unique_ptr<kqv::piapi::PluginDescInterface> {
+            return std::make_unique<kqv::pi::psh1::PitchShift1Desc>();
+        },
+    };
+    return std::make_unique<ModuleEffect>(row, controls, needs, 48000.0);
 }
 
 TEST(ModuleEffect, TellsTheModuleWhatHasMoved) {
@@ -125,7 +156,7 @@ TEST(ModuleEffect, RestsWhenNobodyHearsItAndWakesUp) {
     slot.on = 1.0f;
     slot.mix = 0.0f;
     EXPECT_EQ(slot.play(3, 0.5f).back(), 0.5f);
-    EXPECT_EQ(Probe::blocks, 0);
+    EXPECT_TRUE(Probe::lengths.empty());
     EXPECT_TRUE(slot.effect->is_active()) << "a slot that counts as silent gets no modulation, so it would never wake";
 
     slot.mix = 1.0f;
@@ -135,28 +166,59 @@ TEST(ModuleEffect, RestsWhenNobodyHearsItAndWakesUp) {
     EXPECT_FALSE(slot.effect->is_active());
 }
 
-// Filters ring, and an octave up plays from the last 0.2 s. After a rest nothing may be left of the sound before it.
-TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
-    for (auto make : { makeColorMe, makeDistApf, makePitchShifter })
-        for (float Slot::*control : { &Slot::on, &Slot::mix }) {
-            Slot slot(make(48000.0));
-            slot.first = 1.0f;
-            slot.play(200, 0.5f);
-            slot.*control = 0.0f;
-            slot.play(1000, 0.0f);
-            slot.*control = 1.0f;
-            for (float x : slot.play(200, 0.0f)) ASSERT_EQ(x, 0.0f);
+TEST(ModuleEffect, RunsOnWhileDryWhereASweepOrATailWouldStop) {
+    Slot slot(makeProbe({ .runsWhileDry = true }));
+    slot.mix = 0.0f;
+    EXPECT_EQ(slot.play(3, 0.5f).back(), 0.5f);
+    EXPECT_EQ(Probe::lengths.size(), 3u);
+}
+
+TEST(ModuleEffect, CutsTheSliceWhereAnExactSwitchRises) {
+    constexpr int switches[] = { 0 };
+    Slot slot(makeProbe({ .exactSwitches = switches }));
+    float curve[65];
+    for (int i = 0; i < 65; ++i) curve[i] = i >= 20 ? 1.0f : 0.0f;
+    slot.curve = curve;
+    slot.play(1, 0.5f);
+    EXPECT_THAT(Probe::lengths, ElementsAre(20, 44));
+    EXPECT_THAT(Probe::told, ElementsAre(Pair(0, 1.0f)));
+}
+
+// A delay line would play it again, and a freeze would hold it for ever.
+TEST(ModuleEffect, KeepsFromItsModuleWhatNoSoundIs) {
+    for (const auto& [on, mix] : { std::pair(1.0f, 1.0f), { 1.0f, 0.0f }, { 0.0f, 1.0f } })
+        for (float bad : { std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 1e30f }) {
+            Slot slot(makeProbe());
+            slot.on = on;
+            slot.mix = mix;
+            EXPECT_TRUE(std::isfinite(slot.play(1, bad).back()));
+            EXPECT_EQ(Probe::loudest, 0.0f);
         }
 }
 
-TEST(ModuleEffect, RecoversFromASampleThatIsNotFinite) {
-    for (auto make : { makeColorMe, makeDistApf, makePitchShifter }) {
-        Slot slot(make(48000.0));
-        slot.play(5, 0.1f);
-        slot.play(1, std::numeric_limits<float>::infinity());
-        slot.effect->reinitialise();
-        EXPECT_TRUE(std::isfinite(slot.play(5, 0.1f).back()));
+/// Every module in the slot of its type, at its initial values.
+std::vector<std::unique_ptr<EffectPlayer>> allModules() {
+    std::vector<std::unique_ptr<EffectPlayer>> players;
+    for (const kqv::pi::ModuleRow& row : kqv::pi::moduleList()) {
+        players.push_back(std::make_unique<EffectPlayer>(row.type));
+        players.back()->set("On", 1.0f);
+        players.back()->set("Dry/Wet", 1.0f);
     }
+    return players;
+}
+
+// Filters ring, and an octave up plays from the last 0.2 s. After a rest nothing may be left of the sound before it.
+TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
+    for (const char* control : { "On", "Dry/Wet" })
+        for (const auto& player : allModules()) {
+            player->set(0, 1.0f);
+            player->play(Stereo(std::vector<float>(12800, 0.5f)));
+            player->set(control, 0.0f);
+            player->play(Stereo(std::vector<float>(64000)));
+            player->set(control, 1.0f);
+            for (float x : player->play(Stereo(std::vector<float>(12800))).left)
+                ASSERT_LT(std::abs(x), 1e-6f) << player->row.name << ' ' << control;
+        }
 }
 
 }  // namespace

@@ -34,7 +34,7 @@ inline float largestStep(std::span<const float> samples) {
 class EffectPlayer : public SliceHost {
 public:
     explicit EffectPlayer(int type, double sampleRate = 48000.0)
-        : row(*findEffectType(type)), effect(row.make(sampleRate)), rate(sampleRate) {
+        : row(*findEffectType(type)), effect(row.makeEffect(sampleRate)), rate(sampleRate) {
         for (const EffectParameter& parameter : row.parameters) values.push_back(parameter.initial);
         pairs.resize(values.size());
     }

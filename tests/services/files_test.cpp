@@ -18,8 +18,9 @@ namespace {
 class Files : public testing::Test {
 protected:
     void SetUp() override {
-        folder =
-            juce::File::getSpecialLocation(juce::File::tempDirectory).getNonexistentChildFile("tovex files", {}, false);
+        // Tests run side by side, so a free name may be taken by the time it is used.
+        folder = juce::File::getSpecialLocation(juce::File::tempDirectory)
+                     .getChildFile("tovex files " + juce::Uuid().toString());
         ASSERT_TRUE(folder.createDirectory().wasOk());
         Paths::moveTo(folder);
     }

@@ -12,8 +12,9 @@ namespace {
 class ShapeFiles : public testing::Test {
 protected:
     void SetUp() override {
+        // Tests run side by side, so a free name may be taken by the time it is used.
         folder = juce::File::getSpecialLocation(juce::File::tempDirectory)
-                     .getNonexistentChildFile("tovex shapes", {}, false);
+                     .getChildFile("tovex shapes " + juce::Uuid().toString());
         ASSERT_TRUE(folder.createDirectory().wasOk());
         Paths::moveTo(folder);
     }
