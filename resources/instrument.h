@@ -23,9 +23,10 @@ struct Point {
 };
 using Way = std::vector<Point>;  // straight lines from point to point; two points at one x are a step
 
-/// Fractions of the view. A height of 0 makes it as high as it is wide on the screen.
+/// Fractions of the view. A knob stands in the middle of its place, as large as the width says; its height makes the
+/// ring thicker.
 struct Place {
-    float x, y, w, h = 0.0f;
+    float x, y, w, h = 0.43f;
 };
 
 struct Feed {
@@ -60,7 +61,7 @@ struct Generator {
     std::string_view ringShows{};  // the knob's ring shows this generator's output
     Grid grid{};
     Place place{ -1.0f, 0.0f, 0.1f, 1.0f };
-    float captionSize = 0.14f;
+    float captionSize = 0.155f;  // 0.14 makes a text 5 percent as high as the view
     bool hidesCaption = false;
     std::vector<Style> styles{};
 };

@@ -15,26 +15,29 @@
 namespace tovex::instrument {
 namespace {
 
-/// ARGB, by what the view draws with it.
-enum Colour {
-    buttonLight = 1,
-    pointerAndCurve = 4,
-    valueBar = 5,
-    ringAndPlayLine = 6,
-    caption = 7,
-    valueText = 8,
-    flash = 10
+/// RGB by number, for what the view and the shape editor draw. Black is the instrument, white what the player drew,
+/// orange what moves now, yellow what is switched on. Colours that aren't named are left to whoever draws.
+struct Colour {
+    int number;
+    juce::uint32 rgb;
 };
-constexpr std::pair<Colour, juce::uint32> colours[] = {
-    { buttonLight, 0xffffd36b },     { pointerAndCurve, 0xffffffff }, { valueBar, 0xffffb347 },
-    { ringAndPlayLine, 0xffffb347 }, { caption, 0xffffffff },         { valueText, 0xffffe9c4 },
-    { flash, 0xffffd36b },
+constexpr int captionColour = 7;
+constexpr Colour curveColours[] = {
+    { 3, 0xffffff },   // fill in the shape editor
+    { 4, 0xffffff },   // line
+    { 5, 0xff5a1f },   // value bar
+    { 6, 0xff5a1f },   // play line
+    { 7, 0x0c0d0f },   // caption
+    { 8, 0x2a2d31 },   // grid of the shape editor
+    { 9, 0x44494f },   // the same while it snaps
+    { 12, 0xffd24a },  // what is selected there
 };
+constexpr Colour knobColours[] = { { 4, 0xffffff }, { 6, 0xc4c6c8 }, { 7, 0x0c0d0f }, { 8, 0x0c0d0f } };
+constexpr Colour movingRing[] = { { 6, 0xff5a1f } };  // of a knob whose ring shows a curve
+constexpr Colour buttonColours[] = { { 1, 0xffd24a }, { 7, 0xffffff }, { 8, 0xffffff }, { 10, 0xffd24a } };
 
-constexpr Style knobStyles[] = {
-    { 12, 0.35f }, { 13, 0.92f }, { 14, 0.25f }, { 52, 1.0f }, { 53, 0.341f }
-};  // pointer
-constexpr Style buttonStyles[] = { { 6, 0.18f }, { 18, 0.12f }, { 19, 0.12f }, { 22, 0.75f }, { 23, 0.17f } };
+constexpr Style knobStyles[] = { { 12, 0.5f }, { 13, 0.97f }, { 14, 1.0f }, { 52, 1.0f }, { 53, 0.341f } };  // pointer
+constexpr Style buttonStyles[] = { { 6, 0.18f }, { 18, 0.12f }, { 19, 0.12f } };
 
 constexpr int showsAsKnob = 0, showsAsSwitch = 3;
 constexpr float syncToBars = 2.0f / 9.0f;  // position of SgSync::bar among ten choices
@@ -46,9 +49,13 @@ void setText(char (&field)[size], std::string_view text) {
     field[text.size()] = 0;
 }
 
-template <typename Styles>
-void apply(SG_Settings& settings, const Styles& styles) {
+void setStyles(SG_Settings& settings, std::span<const Style> styles) {
     for (const Style& style : styles) settings.FFX_PARAM[static_cast<std::size_t>(style.index)] = style.value;
+}
+
+void setColours(SG_Settings& settings, std::span<const Colour> colours) {
+    for (const Colour& colour : colours)
+        settings.SG_COLOR[static_cast<std::size_t>(colour.number)] = static_cast<int>(0xff000000u | colour.rgb);
 }
 
 void setValue(SG_Settings& settings, float value) {
@@ -61,15 +68,22 @@ void setSlot(SG_Settings& settings, int slot, float value) {
     settings.SGC_GUI_CURRENT_IN[i] = settings.SGC_GUI_CURRENT_OUT[i] = settings.SGC_GUI_FOLLOW_OUT[i] = value;
 }
 
-void placeCaption(SG_Settings& settings, const Generator& row) {
+/// Texts are placed by the distance of their middle from the control's, in pixels of a picture 1912 x 701.
+void placeTexts(SG_Settings& settings, const Generator& row) {
+    constexpr float width = 1912.0f, height = 701.0f;
     settings.SG_MASTER_FINAL_LABEL_HSIZE = row.captionSize;
-    settings.SG_MASTER_FINAL_UNIT_HSIZE = row.captionSize;
-    if (row.kind == Kind::knob) {  // below the knob, and the value's text as far above it
-        const float gap = row.captionSize < 0.14f ? 0.031f : 0.038f;
-        settings.SG_MASTER_FINAL_LABEL_Y = 0.5f + (0.8f * row.place.w + gap) / 2.0f;
-        settings.SG_MASTER_FINAL_UNIT_Y = 1.0f - settings.SG_MASTER_FINAL_LABEL_Y;
+    settings.SG_MASTER_FINAL_UNIT_HSIZE = 0.145f;
+    const float middle = row.place.y + row.place.h / 2.0f;
+    const auto down = [](float pixels) { return 0.5f + pixels / height / 2.0f; };
+    if (row.kind == Kind::knob) {
+        const float disc = 0.293f * row.place.w * width;
+        constexpr float firstRow = 48.0f;  // RATE's value stands beside the titles of the shapes
+        const bool isLarge = row.place.w > 0.1f;
+        settings.SG_MASTER_FINAL_LABEL_Y = down(disc + (isLarge ? 32.0f : 28.0f));
+        settings.SG_MASTER_FINAL_UNIT_Y = down(row.key == "RATE" ? firstRow - middle * height : -disc - 27.0f);
     } else if (row.kind == Kind::curve) {
-        settings.SG_MASTER_FINAL_LABEL_Y = 0.357f;
+        settings.SG_MASTER_FINAL_LABEL_Y = settings.SG_MASTER_FINAL_UNIT_Y = down(46.0f - middle * height);
+        settings.SG_MASTER_FINAL_UNIT_X = 0.5f + 0.0635f / 2.0f;  // the speed stands beside the title
     }
 }
 
@@ -81,24 +95,27 @@ void describeControl(SG_Settings& settings, const Generator& row) {
     settings.SG_MASTER_GUI_X = row.place.x;
     settings.SG_MASTER_GUI_Y = row.place.y;
     settings.SG_MASTER_GUI_W = row.place.w;
-    settings.SG_MASTER_GUI_H = row.place.h > 0.0f ? row.place.h : row.place.w * widthToHeight;
-    placeCaption(settings, row);
-    for (const auto& [index, argb] : colours) settings.SG_COLOR[index] = static_cast<int>(argb);
-    if (row.hidesCaption) settings.SG_COLOR[caption] = 0;
+    settings.SG_MASTER_GUI_H = row.place.h;
+    placeTexts(settings, row);
 
     if (row.kind == Kind::knob) {
         settings.SG_GUI_SHOWS_AS = settings.SG_GUI_SHOWS_AS_FORCED = showsAsKnob;
-        apply(settings, knobStyles);
+        setStyles(settings, knobStyles);
+        setColours(settings, knobColours);
+        if (!row.ringShows.empty()) setColours(settings, movingRing);
     } else if (row.kind == Kind::curve) {
         settings.SG_GUI_SHOWS_AS = showsAsCurve;
+        setColours(settings, curveColours);
         settings.SG_SYNC = SgSync::bar;
         setSlot(settings, InputSlot::sync, syncToBars);
     } else {
         settings.SG_GUI_SHOWS_AS = settings.SG_GUI_SHOWS_AS_FORCED = showsAsSwitch;
-        apply(settings, buttonStyles);
+        setStyles(settings, buttonStyles);
+        setColours(settings, buttonColours);
         if (row.kind == Kind::toggle) settings.FFX_PARAM[21] = 1.0f;
     }
-    apply(settings, row.styles);
+    setStyles(settings, row.styles);
+    if (row.hidesCaption) settings.SG_COLOR[captionColour] = 0;
 }
 
 SG_Settings settingsOf(const Generator& row) {

@@ -88,7 +88,8 @@ void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLo
     for (const auto& parameter : host.HOST_PARAMS) {
         SG *master = masterOf(*parameter), *generator = generatorOf(*parameter);
         if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL))) continue;
-        if (isLockedAgainstPresets(master->settings, parameter->HP_MASTER_INDEX, preset.PresetLockMode, userLocks))
+        if (isLockedAgainstPresets(master->settings.SG_VPG[KELO_VPG_LOCK], parameter->HP_MASTER_INDEX,
+                                   preset.PresetLockMode, userLocks))
             continue;
         for (SG_Settings* settings : { &master->settings, &generator->settings })
             settings->SG_GUI_POS_CURRENT_IN = settings->SG_GUI_POS_CURRENT_OUT = settings->SG_GUI_POS_FOLLOW_OUT =

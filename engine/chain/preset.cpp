@@ -105,7 +105,9 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         if (position < 0) continue;
         const SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
         if (!isHostState && isTheme(master.SG_FINAL_LABEL)) continue;
-        if (locks != nullptr && isLockedAgainstPresets(master, position, chain.preset.PresetLockMode, *locks)) continue;
+        if (locks != nullptr &&
+            isLockedAgainstPresets(master.SG_VPG[KELO_VPG_LOCK], position, chain.preset.PresetLockMode, *locks))
+            continue;
         value.values.applyTo(*control, isHostState || !chain.midi.KEEP_MIDI_LEARN);
     }
 }
@@ -119,12 +121,22 @@ void Engine_FX_Chain::Load_XML_KELO_PRESET(const juce::XmlElement* presetData, c
     if (presetData != nullptr) PreparedPreset(*presetData, presetControls(*this), fromHostState).applyTo(*this, locks);
 }
 
+static juce::File userLockFile() {
+    return Paths::get(Folder::preferences).getChildFile("userlock.txt");
+}
+
+bool _ZARN_set_all_lock_user(const UserLocks& locks) {
+    juce::String digits;
+    for (const bool isLocked : locks) digits << (isLocked ? "1" : "0");
+    return replaceFile(userLockFile(), digits);
+}
+
 UserLocks _ZARN_get_all_lock_user() {
     UserLocks locks{};
-    const auto file = Paths::get(Folder::preferences).getChildFile("userlock.txt");
+    const auto file = userLockFile();
     if (!file.existsAsFile()) {
         locks.fill(true);
-        (void)replaceFile(file, juce::String::repeatedString("1", static_cast<int>(locks.size())));
+        (void)_ZARN_set_all_lock_user(locks);
         return locks;
     }
     juce::FileInputStream stream(file);

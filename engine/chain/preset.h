@@ -66,5 +66,7 @@ private:
 /// The user's own locks, from "userlock.txt": one digit a control. Without the file everything is locked, and it is
 /// made.
 UserLocks _ZARN_get_all_lock_user();  // [outside]
+/// False when the file could not be written; the old one then stays.
+[[nodiscard]] bool _ZARN_set_all_lock_user(const UserLocks& locks);  // [outside]
 
 }  // namespace tovex

@@ -10,12 +10,11 @@ namespace tovex {
 /// One flag per master, by position: the user has locked it against presets.
 using UserLocks = std::array<bool, 256>;
 
-/// `lockMode` is the chain's PresetLockMode: -1 off, 0..2 one of the levels, 3 the user's own locks.
-inline bool isLockedAgainstPresets(const SG_Settings& master, int masterIndex, int lockMode,
-                                   const UserLocks& userLocks) noexcept {
+/// `category` is SG_VPG[KELO_VPG_LOCK], `lockMode` the chain's PresetLockMode: -1 off, 0..2 one of the levels, 3 the
+/// user's own locks.
+inline bool isLockedAgainstPresets(int category, int masterIndex, int lockMode, const UserLocks& userLocks) noexcept {
     constexpr unsigned keptCategories[] = { 0x59, 0x6A, 0x74 };  // bit n = lock category n
     if (lockMode == 3) return static_cast<std::size_t>(masterIndex) < userLocks.size() && userLocks[masterIndex];
-    const int category = master.SG_VPG[KELO_VPG_LOCK];
     return lockMode >= 0 && lockMode < 3 && category >= 0 && category <= 6 &&
            (keptCategories[lockMode] >> category & 1u) != 0;
 }

@@ -327,27 +327,30 @@ constexpr Operation operations[] = {
     mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }>,  // CF MULT
 };
 
-/// Scales the value towards the offset.
-void applyRange(SG_Processor& node, int n) noexcept {
+/// Scales the value towards the offset. False when nothing asks for it.
+bool applyRange(SG_Processor& node, int n) noexcept {
     const SG_Processor *range = node.slotInput(InputSlot::range), *offset = node.slotInput(InputSlot::offset);
-    if (range == nullptr || offset == nullptr) return;
+    if (range == nullptr || offset == nullptr) return false;
     node.work = node;
     const OwnSignal a(node);
     const Signal r(*range), o(*offset);
     compute(
         node, n, [&](int i) { return (1.0f - r.at(i)) * o.at(i) + r.at(i) * a.at(i); }, a, r, o);
+    return true;
 }
 
 }  // namespace
 
 void SG_Processor::processValueStages(const SliceRun& run) noexcept {
-    if (proc_selector > 0) {
+    const bool hasOperation = proc_selector > 0;
+    if (hasOperation) {
         const auto selector = static_cast<std::size_t>(proc_selector);
         if (selector < std::size(operations) && operations[selector] != nullptr) operations[selector](*this, run);
+    }
+    if (applyRange(*this, run.n) || hasOperation) {  // what leaves here is what the view shows
         sg->settings.SG_GUI_POS_FOLLOW_OUT = at(run.n - 1);
         sg->settings.value_updated = true;
     }
-    applyRange(*this, run.n);
     // Readers work faster with one value.
     if (out_per_sample == 1 && std::all_of(out + 1, out + run.n + 1, [this](float value) { return value == out[0]; }))
         out_per_sample = 0;

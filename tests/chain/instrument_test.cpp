@@ -197,7 +197,7 @@ TEST_F(Instrument, FactoryPresetsMeltWithoutSliding) {
     }
 }
 
-// What the hand can reach. Knobs are discs of 0.3 times their width in a picture 1912 x 701, captions are beside them.
+// What the hand can reach. Knobs are discs of 0.3 times their width around the middle of their place.
 TEST(InstrumentFace, NoControlCoversAnother) {
     struct Area {
         std::string_view key;
@@ -209,8 +209,8 @@ TEST(InstrumentFace, NoControlCoversAnother) {
         if (row.kind == instrument::Kind::hidden) continue;
         auto [x, y, w, h] = row.place;
         if (row.kind == instrument::Kind::knob) {
-            h = w * instrument::widthToHeight;
-            x += 0.2f * w, w *= 0.6f, y += 0.2f * h, h *= 0.6f;
+            const float middle = y + 0.5f * h;
+            x += 0.2f * w, w *= 0.6f, h = w * instrument::widthToHeight, y = middle - 0.5f * h;
         }
         areas.push_back({ row.key, x, y, x + w, y + h });
         EXPECT_TRUE(x >= 0.0f && y >= 0.0f && x + w <= 1.0f && y + h <= 1.0f) << row.key << " leaves the view";

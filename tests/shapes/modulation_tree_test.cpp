@@ -328,6 +328,7 @@ TEST(ModulationTree, EditedSlotsAreHeardAtOnceAndKept) {
     EXPECT_FLOAT_EQ(value(), 0.65f) << "0.75 * 0.8 + 0.25 * 0.2";
     rig.tree->PROCESSOR_SGS[InputSlot::offset]->set_constant(0.4f);
     EXPECT_FLOAT_EQ(value(), 0.35f);
+    EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_FOLLOW_OUT, 0.35f) << "the view shows what is heard";
     rig.turn(range, 0.5f);
     EXPECT_FLOAT_EQ(value(), 0.3f) << "a generator that feeds a slot goes on moving it";
     ModulationRig::setSlot(knob, InputSlot::offset, 0.6f);  // a preset does that
