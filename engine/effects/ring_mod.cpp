@@ -133,6 +133,7 @@ public:
 
     void set_Samplerate(double newSampleRate) override {
         increment *= sampleRate / newSampleRate;  // a slide goes on from the same pitch
+        targetIncrement = 0.0;
         sampleRate = newSampleRate;
         restartFadeSamples = static_cast<int>(16.0 * sampleRate / 44100.0);
         for (WaveVoice& voice : voices)
@@ -166,6 +167,8 @@ private:
     void renderLoop(const SliceAudio& audio, const SlotInputs& inputs, Stretch part) noexcept;
     void renderTone(const SlotInputs& inputs, Stretch part) noexcept;
     void playVoices(const SlotInputs& inputs, Stretch part) noexcept;
+    bool pitchRests(const SlotInputs& inputs) noexcept;
+    void followPitch(const SlotInputs& inputs, Stretch part) noexcept;
     double noteAt(const SlotInputs& inputs, int sample) const noexcept;
     void glide(const SlotInputs& inputs, double frequencyHz, int n) noexcept;
 
@@ -174,6 +177,8 @@ private:
     std::array<RisingZeroDetector, 2> zeroDetectors;
     int restartFadeSamples = 16;
     double increment = 0.0;  // of the middle between both sides, in samples of the wave. 0 = no pitch yet
+    double targetIncrement = 0.0;
+    std::array<float, 8> lastPitch{};  // the controls and the mode that led there
     float lastSpread = -1.0f;
     FLUX_for_ring loops;
 
@@ -268,15 +273,38 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
 /// The pitch is followed every 8 samples: often enough that its steps aren't heard, and cheaper than at each.
 void Zazure_FX_RingMod::renderTone(const SlotInputs& inputs, Stretch part) noexcept {
     constexpr int pieceSamples = 8;
+    const bool isSteady = pitchRests(inputs);
     for (int begin = 0; begin < part.n; begin += pieceSamples) {
         const int n = std::min(pieceSamples, part.n - begin);
-        playVoices(inputs, { part.left + begin, part.right + begin, part.begin + begin, n });
+        const Stretch piece{ part.left + begin, part.right + begin, part.begin + begin, n };
+        if (!isSteady) followPitch(inputs, piece);
+        playVoices(inputs, piece);
     }
+}
+
+/// Whether nothing has moved the pitch since the last time: working it out takes a quarter of the time.
+bool Zazure_FX_RingMod::pitchRests(const SlotInputs& inputs) noexcept {
+    bool isSteady = increment == targetIncrement && inputs.pair(inputToPitch).restsAt(0.5f);
+    std::array<float, 8> now{ static_cast<float>(mode) };
+    for (size_t i = 1; int control : { note, pitch, scale, inputToPitch, doublePitch, fineShift, coarseShift }) {
+        isSteady &= inputs.pair(control).per_sample == 0;
+        now[i++] = inputs.first(control);
+    }
+    isSteady &= now == lastPitch;
+    lastPitch = now;
+    return isSteady;
+}
+
+void Zazure_FX_RingMod::followPitch(const SlotInputs& inputs, Stretch part) noexcept {
+    double playedNote = noteAt(inputs, part.last());
+    const double depth = 128.0 * (static_cast<double>(inputs.pair(inputToPitch).at(part.last())) - 0.5);
+    if (depth != 0.0) playedNote += depth * (std::abs(part.left[0]) + std::abs(part.right[0]));
+    glide(inputs, noteFrequencyHz(playedNote), part.n);
 }
 
 /// Moves the pitch towards its target. Slides take equal time for equal intervals, 8 seconds at most for a factor of e.
 void Zazure_FX_RingMod::glide(const SlotInputs& inputs, double frequencyHz, int n) noexcept {
-    const double target = frequencyHz * waveLength / sampleRate;
+    const double target = targetIncrement = frequencyHz * waveLength / sampleRate;
     const double position = inputs.first(increment < target ? slideUp : slideDown);
     const double slideSamples = 8.0 * std::pow(position, 4.0) * sampleRate;
     if (increment == 0.0 || !(slideSamples > n)) {
@@ -291,11 +319,6 @@ void Zazure_FX_RingMod::glide(const SlotInputs& inputs, double frequencyHz, int 
 void Zazure_FX_RingMod::playVoices(const SlotInputs& inputs, Stretch part) noexcept {
     const int n = part.n;
     const float* const channels[] = { part.left, part.right };
-
-    double playedNote = noteAt(inputs, part.last());
-    const double depth = 128.0 * (static_cast<double>(inputs.pair(inputToPitch).at(part.last())) - 0.5);
-    if (depth != 0.0) playedNote += depth * (std::abs(part.left[0]) + std::abs(part.right[0]));
-    glide(inputs, noteFrequencyHz(playedNote), n);
 
     const double turn = inputs.first(startPhase);
     const size_t selected = static_cast<size_t>(inputs.choice(wave, waveCount));
