@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 namespace tovex {
@@ -13,6 +14,10 @@ constexpr float flatHeight = 0.005f;  // a handle has no room to bend a curve th
 
 bool isVertical(const KELO_SHAPE_SEGMENT& segment) {
     return segment.x1 == segment.x2;
+}
+
+bool isJump(const KELO_SHAPE_SEGMENT& segment) {
+    return segment.width < samePlace;
 }
 
 /// The segment under x; the first one when there is none. Never for an empty shape.
@@ -62,24 +67,30 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     const float aspect = static_cast<float>(view.width) / static_cast<float>(std::max(1, view.height));
     const float mouseY = 1.0f - mouse.y;
     const auto distance = [aspect](ShapePoint a, ShapePoint b) { return std::hypot((a.x - b.x) * aspect, a.y - b.y); };
-    const auto isCaught = [&](ShapePoint point, float radius) {
-        return distance(point, { mouse.x, mouseY }) <= radius;
-    };
     constexpr float pointRadius = 0.028f, selectedRadius = 0.035f, crowdedRadius = 0.003f, curveRadius = 0.015f;
 
+    // Of everything in reach the nearest is meant. Points can stand closer to each other than they are caught from.
+    ShapeHit nearest;
+    float least = std::numeric_limits<float>::max();
+    const auto offer = [&](ShapeHit::Kind kind, int index, ShapePoint point, float radius) {
+        const float away = distance(point, { mouse.x, mouseY });
+        if (away > radius || away >= least) return;
+        least = away;
+        nearest = { kind, index, point };
+    };
     const int count = static_cast<int>(segments.size());
     for (int i = 0; i < count; ++i) {
         const KELO_SHAPE_SEGMENT& s = segments[i];
         const ShapePoint from{ s.x1, s.y1 }, to{ s.x2, s.y2 };
-        const ShapePoint control{ s.x1 + s.width * s.cx, s.y1 + s.height * s.cy };
-        const bool isCrowded = std::min(distance(control, from), distance(control, to)) <= pointRadius;
-        if (s.control_room * view.zoom > 0.5f && !view.pointsOnly &&
-            isCaught(control, isCrowded ? crowdedRadius : pointRadius))
-            return { ShapeHit::control, i, control };
-        if (isCaught(from, s.selected_p1 ? selectedRadius : pointRadius)) return { ShapeHit::start, i, from };
-        if (i == count - 1 && isCaught(to, s.selected_p2 ? selectedRadius : pointRadius))
-            return { ShapeHit::end, i, to };
+        if (s.control_room * view.zoom > 0.5f && !view.pointsOnly) {
+            const ShapePoint control{ s.x1 + s.width * s.cx, s.y1 + s.height * s.cy };
+            const bool isCrowded = std::min(distance(control, from), distance(control, to)) <= pointRadius;
+            offer(ShapeHit::control, i, control, isCrowded ? crowdedRadius : pointRadius);
+        }
+        offer(ShapeHit::start, i, from, s.selected_p1 ? selectedRadius : pointRadius);
+        if (i == count - 1) offer(ShapeHit::end, i, to, s.selected_p2 ? selectedRadius : pointRadius);
     }
+    if (nearest.kind != ShapeHit::nothing) return nearest;
 
     const KELO_SHAPE_SEGMENT& s = segmentAt(segments, mouse.x);
     ShapeHit hit{ ShapeHit::nothing, static_cast<int>(&s - segments.data()), {} };
@@ -98,7 +109,7 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     const float dx = mouse.x - curveX, across = dx * aspect * dx * aspect;
     const float share = dy == 0.0f ? 1.0f : across / (across + dy * dy);
     hit.point = { curveX + share * dx, mouseY + share * dy };
-    if (isCaught(hit.point, curveRadius)) hit.kind = ShapeHit::curve;
+    if (distance(hit.point, { mouse.x, mouseY }) <= curveRadius) hit.kind = ShapeHit::curve;
     return hit;
 }
 
@@ -127,7 +138,6 @@ void KELO_SHAPE::Repare_in_case_lot_of_point_mess(bool remove_spikes) {
     segments.back().refresh();
     if (!remove_spikes) return;
 
-    const auto isJump = [](const KELO_SHAPE_SEGMENT& segment) { return segment.width < 1.27e-5f; };
     for (int i = 1; i < static_cast<int>(segments.size());) {
         const KELO_SHAPE_SEGMENT &earlier = segments[i - 1], &later = segments[i];
         if (isJump(earlier) && isJump(later) && earlier.height * later.height <= 0.0f) {
@@ -136,6 +146,37 @@ void KELO_SHAPE::Repare_in_case_lot_of_point_mess(bool remove_spikes) {
         } else {
             ++i;
         }
+    }
+}
+
+void KELO_SHAPE::finishEdit() {
+    Repare_in_case_lot_of_point_mess(false);
+    constexpr float lowestJump = 0.001f;
+    for (std::size_t i = 0; i < segments.size() && segments.size() > 1;) {
+        const KELO_SHAPE_SEGMENT joint = segments[i];
+        if (!isJump(joint) || std::abs(joint.height) >= lowestJump) {
+            ++i;
+            continue;
+        }
+        // A neighbour takes it over: another jump if there is one, so that many low ones in a row still make a high
+        // one.
+        const bool isFirst = i == 0, isLast = i + 1 == segments.size();
+        if (isFirst || (!isLast && isJump(segments[i + 1]))) {
+            KELO_SHAPE_SEGMENT& later = segments[i + 1];
+            later.x1 = joint.x1;
+            later.y1 = joint.y1;
+            later.selected_p1 |= joint.selected_p1;
+            later.refresh();
+        } else {
+            KELO_SHAPE_SEGMENT& earlier = segments[i - 1];
+            earlier.x2 = joint.x2;
+            earlier.y2 = joint.y2;
+            earlier.selected_p2 |= joint.selected_p2;
+            earlier.refresh();
+            if (!isLast) segments[i + 1].selected_p1 |= joint.selected_p1;
+        }
+        segments.erase(segments.begin() + static_cast<std::ptrdiff_t>(i));
+        if (i > 0) --i;
     }
 }
 
@@ -203,10 +244,10 @@ KELO_SHAPE partOf(const KELO_SHAPE& source, float from, float to, bool& ok) {
     KELO_SHAPE part;
     static_cast<ShapeTraits&>(part) = source;
     for (KELO_SHAPE_SEGMENT s : source.segments) {
-        if (s.x1 < from || s.x2 > to) continue;
+        if (s.x1 < from - samePlace || s.x2 > to + samePlace) continue;
         s.x1 = (s.x1 - from) / (to - from);
         s.x2 = (s.x2 - from) / (to - from);
-        s.refresh();
+        s.limit();
         s.clearSelection();
         part.push_segment(s);
     }

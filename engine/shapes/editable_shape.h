@@ -1,8 +1,14 @@
 // The form of a shape that the shape editor and the grid editor work on: each segment knows its box, its selection and
 // what the running drag does to it. One thread owns it; the engine gets stored copies.
+//
+// Point i is the start of segment i; the last one is the end of the last segment. The operations stand in
+// shape_dragging.cpp (selecting and moving points), shape_cutting.cpp (splitting, replacing, drawing) and
+// shape_functions.cpp (what works on the whole curve).
 #pragma once
 
 #include "engine/shapes/shapes.h"
+
+#include <utility>
 
 namespace tovex {
 
@@ -28,10 +34,8 @@ struct KELO_SHAPE_SEGMENT : KELO_SHAPE_SEGMENT_Store {
     bool marked = false;                                          // to be removed by the next clean-up
     bool drag_p1 = false, drag_p2 = false, drag_control = false;  // follows the running drag
     float origin_x1 = 0.0f, origin_y1 = 0.0f, origin_x2 = 0.0f, origin_y2 = 0.0f, origin_cx = 0.0f, origin_cy = 0.0f;
-    float drag_scale_x = 1.0f, drag_scale_y = 1.0f;
-    std::array<float, 4> limits_p1{ 0.0f, 1.0f, 0.0f, 1.0f };  // lowest x, highest x, lowest y, highest y
-    std::array<float, 4> limits_p2{ 0.0f, 1.0f, 0.0f, 1.0f };
-    int prev_index = -1;  // the segment whose end follows this one's start while dragging
+    float drag_scale_x = 1.0f, drag_scale_y = 1.0f;  // from pixels to the dragged value
+    float lowest_x = 0.0f, highest_x = 1.0f;         // of the start while it is dragged
 };
 
 /// What the mouse points at.
@@ -49,6 +53,25 @@ struct ShapeView {
     bool pointsOnly = false;  // the curve between the points can't be caught, nor can its handles
 };
 
+/// Part of the curve view. It has the curve's x; y runs downwards. The left and the upper edge belong to it.
+struct ShapeArea {
+    float x = 0.0f, y = 0.0f, width = 0.0f, height = 0.0f;
+};
+
+/// How far the mouse has come since a drag began, and what moves with it.
+struct ShapeDrag {
+    float dx = 0.0f, dy = 0.0f;  // pixels, y downwards
+    int grid_x = 0, grid_y = 0;  // points snap to this many steps; below 2 they don't
+    /// All points move by the same distance. Else the point under the mouse stretches the others between the ends of
+    /// the range, which stay, and between bottom and top.
+    bool translate = true;
+    float range_min = 0.0f, range_max = 1.0f;
+    float tilt = 0.0f;  // when stretching: raises points to the right of the mouse, lowers those to the left
+};
+
+/// Points that are closer in x than this stand at the same place.
+inline constexpr float samePlace = 1.27e-5f;
+
 struct KELO_SHAPE : ShapeTraits {
     void push_segment(const KELO_SHAPE_SEGMENT& segment) { segments.push_back(segment); }
     float get_value_at_X_Position(float x, fast_Bezier* curves) const noexcept;
@@ -59,9 +82,57 @@ struct KELO_SHAPE : ShapeTraits {
     void link_unlink(int index, bool first_point);
     /// Makes one unbroken curve from x = 0 to x = 1. `remove_spikes` merges jumps up and down at the same place.
     void Repare_in_case_lot_of_point_mess(bool remove_spikes);
+    /// At the end of every edit: one unbroken curve in which no two points lie on each other. Dragging one of them
+    /// would tear it.
+    void finishEdit();
+
+    /// Selects the points, and the handles if asked, inside an area. Without `add` all others are deselected.
+    void Selection_Point_Select(const ShapeArea& area, bool with_handles, bool add);
+    void clearSelection() noexcept;
+
+    // A drag: one start, then any number of moves, each counted from the start, then the end. The sizes are those of
+    // the view in pixels. A selected point or handle takes the other selected ones along.
+    void Drag_Start_X1(int index, int width_px, int height_px);  // the start of a segment
+    void Drag_Start_X2(int width_px, int height_px);             // the end of the last one
+    void Drag_Start_XC(int index, int width_px, int height_px, float zoom);
+    /// Where the handle stands now: cx and cy of the last one that moved, else 0.5 each.
+    ShapePoint Drag(const ShapeDrag& drag) noexcept;
+    void Drag_End();
+
     /// Merges the segments on both sides of the start of segment `index`, bent towards the lost point. True when that
-    /// point was selected.
+    /// point was selected. The first and the last point can't be removed.
     bool remove_point_X1(int index);
+    /// Splits a segment at a point on its curve or close to it. Both halves follow the old curve as well as their form
+    /// allows: within 0.01 on average, 0.05 for steep decays. Deselects everything.
+    void insert_point_in_segment(int index, float x, float y, bool highlight);
+    /// Makes sure that a point stands at x, and returns its exact place.
+    float Chop_Segment(float x, fast_Bezier* curves);
+    /// Puts `source`, squeezed, in place of the curve between `from` and `to`; mirrored when `from` is the larger one.
+    /// Outside this range the curve stays. The new points light up.
+    void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves);
+    /// Step pencil: one level from `from` to `to`.
+    void draw_step_H(float from, float to, float level, fast_Bezier* curves);
+    /// Line pencil: a ramp between `level` and the curve beside the range. The level stands at the side of the mouse.
+    void draw_step_Lin(float from, float to, float mouseX, float level, fast_Bezier* curves);
+
+    /// Removes points between `from` and `to` that lie on nearly straight runs, never a peak or a trough. `level` 0..32
+    /// allows more and more; `any_angle` also allows every change of direction on short steps.
+    void SIMPLIFY(float from, float to, int level, bool any_angle);
+    /// The smoothing of both editors: cuts corners on a grid that gets coarser with `level` 0..16, and keeps the lowest
+    /// and the highest level of the curve.
+    void smooth(int level, fast_Bezier* curves);
+    void function_SMOOTH();  // cuts the corners once; repair afterwards
+    /// Keeps the points where the direction turns by at least `threshold` radians, all peaks, troughs and the ends.
+    void function_REMOVE_TANGEANTE(float threshold);
+    /// Stretches the curve to the range `min` to `max`, unless it is flat or fills 0..1 already.
+    void function_Normalize(float min, float max) noexcept;
+    void function_DIV();              // the curve twice; not above 256 segments
+    void function_Mirror();           // the curve, then its mirror image; not above 256 segments
+    void function_FLIP_H();           // left to right
+    void function_FLIP_V() noexcept;  // upside down
+    void do_Shift(bool right);        // rolls by one point; what leaves one side comes in at the other
+    /// Removes segments shorter than 0.001, doubled points and, if asked, jumps and points on straight lines.
+    void Clean_Segment(bool merge_straight, bool drop_vertical);
 
     std::vector<ShapePoint> get_points_vector() const;      // as for a stored shape
     std::vector<ShapePoint> get_points_vector_XYC() const;  // the control values of every segment
@@ -71,13 +142,16 @@ struct KELO_SHAPE : ShapeTraits {
     void set_points_vector_with_XYC(const std::vector<ShapePoint>& alternating);
 
     std::vector<KELO_SHAPE_SEGMENT> segments;
-    int anchor_index = 0;  // the point under the mouse when the drag began
-    bool anchor_is_end = false;
-    float anchor_x = 0.0f, anchor_y = 0.0f;
+    float anchor_x = 0.0f, anchor_y = 0.0f;  // the point under the mouse when the drag began
 };
 
+/// Both parts of a segment that is split at a point on its curve or close to it.
+std::pair<KELO_SHAPE_SEGMENT_Store, KELO_SHAPE_SEGMENT_Store> halvesOf(const KELO_SHAPE_SEGMENT_Store& segment,
+                                                                       ShapePoint at) noexcept;
 /// Left to right, or turned by 180 degrees.
 KELO_SHAPE reversed(const KELO_SHAPE& source, bool halfTurn);
+/// `left` squeezed into 0..border and `right` into the rest, with a jump between them when their levels differ.
+KELO_SHAPE sideBySide(const KELO_SHAPE& left, const KELO_SHAPE& right, float border);
 /// The segments that lie between `from` and `to`, stretched to the whole width. An empty range takes the whole shape.
 /// `ok` tells whether the range was real and held a segment.
 KELO_SHAPE partOf(const KELO_SHAPE& source, float from, float to, bool& ok);

@@ -26,6 +26,12 @@ void beginCopy(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source) noexcep
     target.segments.clear();
 }
 
+/// A segment whose handle is placed at the curve's middle point.
+Segment bentThrough(ShapePoint from, ShapePoint middle, ShapePoint to) noexcept {
+    const auto control = [](float position, float a, float b) { return a == b ? 0.5f : controlValue(position, a, b); };
+    return { from.x, from.y, control(middle.x, from.x, to.x), control(middle.y, from.y, to.y), to.x, to.y };
+}
+
 }  // namespace
 
 Segment mirrored(const Segment& s) noexcept {
@@ -102,6 +108,57 @@ void KELO_SHAPE_Store::copy_from_short(const KELO_SHAPE_Short* source) {
 void KELO_SHAPE_Store::function_FLIP_H() noexcept {
     std::reverse(segments.begin(), segments.end());
     for (Segment& segment : segments) segment = mirrored(segment);
+}
+
+void KELO_SHAPE_Store::chop_on_grid(int steps, fast_Bezier* curves) {
+    std::vector<Segment> cut;
+    const auto valueAt = [&](float x) { return get_value_at_X_Position(x, curves); };
+    const float step = 1.0f / static_cast<float>(std::max(1, steps));
+    ShapePoint from{ 0.0f, valueAt(0.0f) };
+    for (int i = 1; i <= steps; ++i) {
+        const float x = i == steps ? 1.0f : static_cast<float>(i) * step, middle = from.x + 0.5f * step;
+        const float before = valueAt(x - 0.00001f), y = valueAt(x);
+        const bool isJump = std::abs(y - before) > 1.0f / 256.0f;
+        cut.push_back(bentThrough(from, { middle, valueAt(middle) }, { x, isJump ? before : y }));
+        if (isJump) cut.push_back({ x, before, 0.5f, 0.5f, x, y });
+        from = { x, y };
+    }
+    segments = std::move(cut);
+    lookup_hint = 0;
+}
+
+void KELO_SHAPE_Store::chop_on_grid_keep_vertical(int steps, fast_Bezier* curves) {
+    if (steps < 1) return segments.clear();
+    const auto lineAt = [&](int i) { return i == steps ? 1.0f : static_cast<float>(i) / static_cast<float>(steps); };
+    const auto isAt = [](float x, float line) { return std::abs(x - line) < 0.00001f; };
+    struct Point {
+        ShapePoint at;
+        const Segment* kept;  // the segment that reaches from here to the next line already
+    };
+    std::vector<Point> points;
+    auto s = segments.cbegin();
+    for (int i = 0; i <= steps; ++i) {
+        const float line = lineAt(i);
+        while (s != segments.cend() && s->x1 < line && !isAt(s->x1, line)) ++s;
+        const std::size_t before = points.size();
+        for (; s != segments.cend() && isAt(s->x1, line); ++s)
+            points.push_back({ { line, s->y1 }, i < steps && isAt(s->x2, lineAt(i + 1)) ? &*s : nullptr });
+        if (i == steps || points.size() == before)
+            points.push_back({ { line, get_value_at_X_Position(line, curves) }, nullptr });
+    }
+    std::vector<Segment> cut;
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+        const auto& [from, kept] = points[i];
+        const ShapePoint to = points[i + 1].at;
+        const float middle = 0.5f * (from.x + to.x);
+        cut.push_back(bentThrough(from, { middle, get_value_at_X_Position(middle, curves) }, to));
+        if (kept != nullptr) {
+            cut.back().cx = kept->cx;
+            cut.back().cy = kept->cy;
+        }
+    }
+    segments = std::move(cut);
+    lookup_hint = 0;
 }
 
 std::vector<ShapePoint> KELO_SHAPE_Store::get_points_vector() const {

@@ -61,6 +61,10 @@ struct KELO_SHAPE_Store : ShapeTraits {
     void copy_to_short_remove_zero_points(KELO_SHAPE_Short* target) const;
     void copy_from_short(const KELO_SHAPE_Short* source);
 
+    /// Draws the curve anew with this many equal segments, each bent to the curve's middle. Jumps above 1/256 stay.
+    void chop_on_grid(int steps, fast_Bezier* curves);
+    /// The same, but points, bends and jumps that lie on the grid stay exactly as they are; other jumps are lost.
+    void chop_on_grid_keep_vertical(int steps, fast_Bezier* curves);
     void function_FLIP_H() noexcept;  // left to right
     /// The start of every segment and the end of the last; (0, 0) for an empty shape.
     std::vector<ShapePoint> get_points_vector() const;
