@@ -1,6 +1,7 @@
 // Ten minutes in the hands of a restless host. A steady tone plays while something happens again and again; `click_dB`
 // is the sharpest corner in what comes out, and belongs beside the same figure of the tone that nobody disturbs.
 
+#include "engine/chain/messages/preset_messages.h"
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
 #include "tools/host/render.h"
@@ -47,10 +48,8 @@ Corner sharpestCorner(const juce::AudioBuffer<float>& sound) {
 }
 
 void choosePreset(KELOAudioProcessor& plugin, const juce::XmlElement& document) {
-    CommandRecord record(new COMMAND_POST, CommandReturn{});
-    record->code = 1010;
-    record->text = CommandText("preset");
-    record->extra = CommandPayload(std::make_unique<juce::XmlElement>(document));
+    CommandRecord record = makeRecord(
+        { command::LoadPreset{}, CommandText("preset"), CommandPayload(std::make_unique<juce::XmlElement>(document)) });
     (void)plugin.ring_gui_to_engine.push(record);
 }
 

@@ -1,7 +1,7 @@
 // What the editor can ask of the engine: one row a command. The frame finds the row and clears the record afterwards.
 #pragma once
 
-#include "engine/chain/command.h"
+#include "engine/chain/messages/handler.h"
 
 #include <span>
 
@@ -19,6 +19,20 @@ struct CommandRow {
     /// What a command of the service does in the engine first, before it goes there.
     void (*begin)(KELOAudioProcessor& processor, COMMAND_POST& command) = nullptr;
 };
+
+template <auto run>
+constexpr CommandRow inEngine() {
+    return { codeHandledBy<run>, CommandRow::engine, handle<run> };
+}
+template <auto run>
+constexpr CommandRow inService() {
+    return { codeHandledBy<run>, CommandRow::service, handle<run> };
+}
+template <auto run, auto begin>
+constexpr CommandRow inService() {
+    static_assert(codeHandledBy<run> == codeHandledBy<begin>);
+    return { codeHandledBy<run>, CommandRow::service, handle<run>, handle<begin> };
+}
 
 /// Null for a code that nobody listens to.
 const CommandRow* findCommand(int code) noexcept;

@@ -1,14 +1,14 @@
 // Fifteen times a second, or faster if the user likes, the window hears what has moved: values, curves, trails.
 
-#include "engine/chain/command_codes.h"
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/messages/view_messages.h"
+#include "engine/chain/reports.h"
 #include "plugin/plugin_processor.h"
 
 #include <algorithm>
 
 namespace tovex {
 namespace {
-
-constexpr int midiActivity = 562, controlShown = 517;
 
 /// The generator whose output the control shows beside its own value, or null.
 const SG* visualSourceOf(const SG_Settings& control, const Engine_FX_Chain& chain) noexcept {
@@ -25,7 +25,7 @@ bool hasTrail(const SG_Settings& control) noexcept {
                        [](const auto& point) { return point.weight > 0.001f; });
 }
 
-void report(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
+void reportControl(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
     SG_Settings& control = sg.settings;
     const SG* const source = visualSourceOf(control, chain);
     if (!control.value_updated && !control.rec_updated && !control.curve_changed && source == nullptr && !resendsAll)
@@ -48,13 +48,20 @@ void report(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
         const bool sendsTrail = resendsAll || (control.rec_updated && hasTrail(control));
         if (sendsCurve || sendsTrail || value != control.last_sent_in || output != control.last_sent_out ||
             shown != control.last_sent_follow)
-            chain.post({ .code = GUI_POST_CODE::elementUpdate,
-                         .target = master,
-                         .values = { value, output, shown, source != nullptr ? 1.0f : 0.0f },
-                         .ints = { position, control.SG_GRID_X, control.SG_GRID_Y,
-                                   std::max(1, static_cast<int>(sg.SG_LFO_SHAPE.size())) },
-                         .wantsCurve = sendsCurve,
-                         .wantsTrail = sendsTrail });
+            chain.post(report::ElementMoved{
+                .generator = master,
+                .element = position,
+                .gridX = control.SG_GRID_X,
+                .gridY = control.SG_GRID_Y,
+                .shapeCount = std::max(1, static_cast<int>(sg.SG_LFO_SHAPE.size())),
+                .value = value,
+                .output = output,
+                .shown = shown,
+                .isFollowing = source != nullptr,
+                .hasCurve = sendsCurve,
+                .hasTrail = sendsTrail,
+                .trail = trailOf(control, chain.editor.SGC_GUI_RECORD.playing),
+            });
         control.last_sent_in = value;
         control.last_sent_out = output;
         control.last_sent_follow = shown;
@@ -85,16 +92,15 @@ void KELOAudioProcessor::Update_Knobs_in_SG_CHAIN() noexcept {
     if (now - knob_pulse_ms < intervalMs) return;
     knob_pulse_ms = now;
     const bool isOpen = fx_chain.editor.EDITOR_OPEN;
-    if (std::exchange(fx_chain.midi.MIDI_ACTIVITY, false) && isOpen) post({ .code = midiActivity });
+    if (std::exchange(fx_chain.midi.MIDI_ACTIVITY, false) && isOpen) post(report::MidiActivity{});
     if (isOpen && !fx_chain.editor.SG_EDITOR_ON) {
         const bool resendsAll = std::exchange(fx_chain.editor.RECORD_CHANGED, false);
         for (const auto& sg : fx_chain.SGCHAIN) {
             SG_Settings& control = sg->settings;
             if (std::exchange(control.link_post_pending, false))
-                post({ .code = controlShown,
-                       .target = control,
-                       .ints = { fx_chain.get_master_index(control), control.visible } });
-            report(fx_chain, *sg, resendsAll);
+                post(report::ElementVisible{ .element = fx_chain.get_master_index(control),
+                                             .isVisible = control.visible });
+            reportControl(fx_chain, *sg, resendsAll);
         }
     }
     resendToNewEditor(fx_chain, isOpen);

@@ -1,5 +1,7 @@
 #include "plugin/plugin_processor.h"
 
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/midi_map.h"
 #include "engine/dsp/files.h"
 #include "engine/dsp/numeric.h"
@@ -185,7 +187,7 @@ std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::XmlElemen
 void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> load) {
     std::unique_ptr<PresetLoad> spent;
     const EngineGate::Visit visit(gate);
-    if (load->error != PresetError::none) post({ .code = static_cast<int>(load->error) });
+    if (load->error != PresetError::none) post(report::PresetNotLoaded{ .error = load->error });
     spent = preset_change.deliver(request, std::move(load));
 }
 
@@ -210,12 +212,11 @@ void KELOAudioProcessor::savePreset(const PresetSave& save) {
         save.file, writePresetText(root, product, shownName, name, { 'A', save.isUsers, save.isFavourite }));
     if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
 
-    constexpr int saved = 509, addToBrowser = 510, failed = 538;
     const EngineGate::Visit visit(gate);
-    if (!isSaved) return post({ .code = failed });
+    if (!isSaved) return post(report::PresetNotSaved{});
     if (save.isQuiet) return;
-    post({ .code = saved, .text = CommandText(shownName.toRawUTF8()) });
-    post({ .code = addToBrowser, .text = CommandText(save.file.getFullPathName().toRawUTF8()) });
+    post({ report::PresetSaved{}, CommandText(shownName.toRawUTF8()) });
+    post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
 }
 
 void KELOAudioProcessor::ACTIVATOR_STORE_ALL_TEXTS() {
@@ -236,16 +237,15 @@ void KELOAudioProcessor::callMidiPreset(int slot) {
     }
     const auto load = readPreset(file);
     const auto name = file.getFileNameWithoutExtension();
-    constexpr int selectInBrowser = 513;
     std::unique_ptr<PresetLoad> overtaken;
     const EngineGate::Visit visit(gate);
-    if (load->error != PresetError::none) return post({ .code = static_cast<int>(load->error) });
+    if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
     if (preset_change.lastRequest() != lastRequest) return;
     overtaken = preset_change.cancel();
     load->applyTo(fx_chain);
     kqv::toolbox::txt::utf8::strncpy_0(fx_chain.preset.PRESET_NAME, name.toRawUTF8(),
                                        sizeof fx_chain.preset.PRESET_NAME);
-    post({ .code = selectInBrowser, .text = CommandText(name.toRawUTF8()) });
+    post({ report::PresetCalled{}, CommandText(name.toRawUTF8()) });
     bridge.cut();
 }
 
@@ -260,10 +260,9 @@ void KELOAudioProcessor::set_ZARN_Preference(int index, bool on, const char* tex
     on = writePreference(index, on, juce::String::fromUTF8(text != nullptr ? text : ""));
     if (index == Preference::midiPresets) pref_use_PRESETCH2 = on;
     if (index == Preference::fastAnimation) pref_fastanimation = on;
-    constexpr int preferenceChanged = 576;
     const EngineGate::Visit visit(gate);
     if (index == Preference::waveforms) fx_chain.set_PREFERENCES_Compute_Waveforms(on);
-    post({ .code = preferenceChanged, .ints = { index, on ? 1 : 0 } });
+    post(report::PreferenceChanged{ .preference = index, .isOn = on });
 }
 
 void KELOAudioProcessor::update_midiauto(bool save) {

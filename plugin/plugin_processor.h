@@ -110,8 +110,7 @@ private:
     void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start,
                       int samples) noexcept;
     void runChain(SliceAudio& slice, const TransportInfo& position) noexcept;
-    void reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples,
-                      std::array<int, 2> marks) noexcept;
+    bool isLevelDue(double& sinceReport, int samples) const noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
     void noticeEditor() noexcept;
     void dispatch() noexcept;

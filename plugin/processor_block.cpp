@@ -1,6 +1,8 @@
 // One block of the host: MIDI, controls and commands first, then the sound in slices of at most 64 samples.
 
-#include "engine/chain/command_codes.h"
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/messages/preset_messages.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/dsp/numeric.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
@@ -158,7 +160,11 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     std::copy_n((block.right != nullptr ? block.right : block.left) + start, samples, right.data());
     std::copy_n(left.data(), samples, dryLeft.data());
     std::copy_n(right.data(), samples, dryRight.data());
-    reportLevels(511, input_meter_ms, left.data(), right.data(), samples, { !position.isPlaying, TransportSyncFlag });
+    if (isLevelDue(input_meter_ms, samples))
+        post(report::InputLevel{ .left = peakOf(left.data(), samples),
+                                 .right = peakOf(right.data(), samples),
+                                 .isStopped = !position.isPlaying,
+                                 .isSynced = TransportSyncFlag });
 
     SliceAudio slice;
     slice.left = left.data();
@@ -183,7 +189,8 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
             dry * dryRight[static_cast<std::size_t>(i)] + wet * right[static_cast<std::size_t>(i)];
         start_fade = std::min(1.0f, start_fade + static_cast<float>(2.0 / sample_rate));
     }
-    reportLevels(512, output_meter_ms, left.data(), right.data(), samples, { 1, 0 });
+    if (isLevelDue(output_meter_ms, samples))
+        post(report::OutputLevel{ .left = peakOf(left.data(), samples), .right = peakOf(right.data(), samples) });
     std::copy_n(left.data(), samples, block.left + start);
     if (block.right != nullptr) std::copy_n(right.data(), samples, block.right + start);
 }
@@ -235,14 +242,12 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
 
 // ------------------------------------------------------------------------------------------------ reports
 
-void KELOAudioProcessor::reportLevels(int code, double& sinceReport, const float* left, const float* right, int samples,
-                                      std::array<int, 2> marks) noexcept {
+bool KELOAudioProcessor::isLevelDue(double& sinceReport, int samples) const noexcept {
     constexpr double intervalMs = 100.0;
     sinceReport += 1000.0 * samples / sample_rate;
-    if (sinceReport <= intervalMs) return;
+    if (sinceReport <= intervalMs) return false;
     sinceReport -= intervalMs;
-    if (!fx_chain.editor.EDITOR_OPEN) return;
-    post({ .code = code, .values = { peakOf(left, samples), peakOf(right, samples) }, .ints = { marks[0], marks[1] } });
+    return fx_chain.editor.EDITOR_OPEN;
 }
 
 void KELOAudioProcessor::noticeEditor() noexcept {
@@ -256,14 +261,13 @@ void KELOAudioProcessor::noticeEditor() noexcept {
     editor_was_open = isOpen;
     if (!isOpen) return;
     if (std::exchange(post_541_pending, false)) {
-        constexpr int presetState = 541;
-        COMMAND_POST state{
-            .code = presetState,
-            .values = { static_cast<float>(fx_chain.editor.METER_LAYOUT),
-                        static_cast<float>(fx_chain.preset.PresetLockMode + 1), midi_learn_mode ? 1.0f : 0.0f },
-            .ints = { fx_chain.preset.PRESET_EDITED, fx_chain.editor.HELP_OPEN, fx_chain.editor.SETTINGS_OPEN,
-                      fx_chain.preset.PRESET_FAVOURITE },
-        };
+        COMMAND_POST state(report::PresetPanel{ .isEdited = fx_chain.preset.PRESET_EDITED,
+                                                .isFavourite = fx_chain.preset.PRESET_FAVOURITE,
+                                                .isHelpOpen = fx_chain.editor.HELP_OPEN,
+                                                .isSettingsOpen = fx_chain.editor.SETTINGS_OPEN,
+                                                .isLearning = midi_learn_mode,
+                                                .meterLayout = fx_chain.editor.METER_LAYOUT,
+                                                .lockMode = fx_chain.preset.PresetLockMode });
         state.text.setShort(fx_chain.preset.PRESET_NAME);
         post(std::move(state));
     }
@@ -271,10 +275,9 @@ void KELOAudioProcessor::noticeEditor() noexcept {
 }
 
 void KELOAudioProcessor::reportMidiMap() noexcept {
-    constexpr int midiMap = 561;
-    post({ .code = midiMap,
-           .ints = { midi_learn_mode, fx_chain.midi.KEEP_MIDI_LEARN,
-                     fx_chain.midi.LEARN_PANEL_VALUE != 0 && fx_chain.midi.LEARN_PANEL_FLAG } });
+    post(report::MidiMap{ .isLearning = midi_learn_mode,
+                          .keepsMap = fx_chain.midi.KEEP_MIDI_LEARN,
+                          .asksToKeep = fx_chain.midi.LEARN_PANEL_VALUE != 0 && fx_chain.midi.LEARN_PANEL_FLAG });
 }
 
 void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept {

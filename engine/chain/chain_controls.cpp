@@ -1,7 +1,7 @@
 // The chain's controls: what host and MIDI move, and what a preset does to them.
-#include "engine/chain/command_codes.h"
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/label_tags.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/chain/midi_map.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -47,8 +47,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
     if (parameter.HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL)) {
         constexpr int themes = 8;
         const int chosen = quantize_01(position, themes);
-        if (std::exchange(editor.THEME, chosen) != chosen)
-            post({ .code = GUI_POST_CODE::theme, .target = {}, .ints = { chosen } });
+        if (std::exchange(editor.THEME, chosen) != chosen) post(report::ThemeChanged{ .theme = chosen });
     }
     if (SG* generator = get_SG(master->settings)) {
         generator->settings.SGC_GUI_CURRENT_IN[InputSlot::in] = position;
@@ -124,7 +123,7 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
     }
 
     for (const auto& generator : SGCHAIN) generator->settings.value_updated = generator->settings.curve_changed = true;
-    post({ .code = GUI_POST_CODE::presetLoaded });
+    post(report::SelectorsMoved{});
     restart_modulation();
     Wake_Up_GUI();
 }

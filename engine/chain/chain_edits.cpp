@@ -1,8 +1,9 @@
 // Edits that arrive from the editor, and the answers to them. The audio thread answers with numbers; texts and copies
 // are made where they are read, see reports.h.
-#include "engine/chain/command_codes.h"
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/label_tags.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/chain/units.h"
 
 namespace tovex {
@@ -59,9 +60,9 @@ SG* Engine_FX_Chain::get_PARENT_SG_move_this_one_auto(const SG_ID& address) noex
 void Engine_FX_Chain::postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept {
     const int place = editor.EDITOR_OPEN ? get_master_index(address) : -1;
     if (place < 0) return;
-    COMMAND_POST answer{ .code = GUI_POST_CODE::valueText, .target = address, .ints = { place, editing } };
-    if (text) answer.values[0] = text->position, answer.ints[2] = text->unit, answer.ints[3] = 1;
-    post(std::move(answer));
+    report::ValueText answer{ .element = place, .isEditing = editing };
+    if (text) answer.isUnwritten = true, answer.unit = text->unit, answer.position = text->position;
+    post(answer);
 }
 
 Engine_FX_Chain::ValueText Engine_FX_Chain::valueTextOf(const SG_Settings& s) const noexcept {
@@ -136,8 +137,8 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
         editor.SG_EDITOR_MORPH_LAST = -1.0f;
         value = sg->SG_LFO_SHAPE.size() >= 2 ? nearestShape(*sg, value) : 0.0f;
         if (sg->SG_LFO_SHAPE.size() >= 2) stored->set_constant(value);
-        post({ .code = GUI_POST_CODE::morphPosition, .target = s, .values = { value } });
-        post({ .code = GUI_POST_CODE::morphDragEnded });
+        post(report::MorphPosition{ .generator = s, .position = value });
+        post(report::MorphDragEnded{});
     }
     if (s.SG_MODE != SgMode::follow && s.SG_MODE != SgMode::lfo) return;
     if (s.CONNECTED_TO_PARENT_SG != -1)
@@ -154,13 +155,13 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, b
         const float position = sg->settings.SGC_GUI_CURRENT_IN[InputSlot::morph];
         const float snapped = editor.SGC_GUI_RECORD.morph_snapped = nearestShape(*sg, position);
         if (std::exchange(editor.SG_EDITOR_MORPH_LAST, position) != position) {
-            post({ .code = GUI_POST_CODE::morphPosition, .target = address, .values = { snapped } });
+            post(report::MorphPosition{ .generator = address, .position = snapped });
             const bool standsOnShape = !editor.SG_EDITOR_MORPH_DRAG && snapped == position;
-            post({ .code = GUI_POST_CODE::morphedShape, .target = address, .values = { standsOnShape ? 1.0f : 0.0f } });
+            post(report::MorphedShape{ .generator = address, .standsOnShape = standsOnShape });
         }
         sg->settings.curve_changed = false;
     }
-    post({ .code = GUI_POST_CODE::slotDisplay, .from_editor = true, .target = address });
+    post(report::SlotValues{ .generator = address });
 }
 
 }  // namespace tovex

@@ -1,6 +1,7 @@
 // What the chain tells the editor of its controls: the list of elements, and what is copied for it on the way.
-#include "engine/chain/command_codes.h"
 #include "engine/chain/engine_fx_chain.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
 #include "engine/chain/units.h"
 
@@ -84,6 +85,19 @@ std::unique_ptr<FFX_Element> describe(const SG& master, const SG& generator) {
     return element;
 }
 
+std::unique_ptr<SG_EDITOR_SGC_FOR_GUI_UPDATE> slotDisplayOf(const SG& sg,
+                                                            const SG_EDITOR_SGC_FOR_GUI_UPDATE& position) {
+    auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(position);
+    display->slot_value = sg.settings.SGC_GUI_CURRENT_IN;
+    display->has_curve = sg.display_shape != nullptr;
+    display->curve_values = { 0.0f, 0.0f, 1.0f };
+    if (const KELO_SHAPE_Store* curve = sg.display_shape.get()) {
+        display->curve_values = { curve->display_in, curve->display_out, curve->display_speed };
+        if (!curve->extra_list.empty()) display->extra_list = curve->extra_list;
+    }
+    return display;
+}
+
 }  // namespace
 
 FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept {
@@ -92,20 +106,18 @@ FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept {
              settings.rec_flag, isPlaying };
 }
 
-void writeValueText(COMMAND_POST& report) {
-    if (report.code != GUI_POST_CODE::valueText || report.ints[3] == 0) return;
+void writeValueText(COMMAND_POST& record) {
+    auto* const value = record.as<report::ValueText>();
+    if (value == nullptr || !std::exchange(value->isUnwritten, false)) return;
     juce::String text;
-    UNIT_get_LABEL(false, text, report.ints[2], report.values[0]);
-    report.text.setShort(text.toRawUTF8());
+    UNIT_get_LABEL(false, text, value->unit, value->position);
+    record.text.setShort(text.toRawUTF8());
 }
 
 void Engine_FX_Chain::resend_MASTER_ZARN_LOCK_WH_INFO(bool send) {
     if (!send) return;
     const bool hasView = editor.MASTER_show_ZARN == 1 || editor.MASTER_show_ZARN == 2;
-    post({ .code = GUI_POST_CODE::windowProportion,
-           .target = {},
-           .values = { editor.ZARN_Lock_WH_Proportion },
-           .ints = { hasView ? editor.MASTER_show_ZARN : 0, editor.ZARN_Lock_WH } });
+    post(report::ViewProportion{ .widthToHeight = editor.ZARN_Lock_WH_Proportion });
     if (hasView) OPENGL_Send_FFX_Data();
 }
 
@@ -117,11 +129,7 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data() {
         elements->push_back(describe(*master, generator != nullptr ? *generator : *master));
         elements->back()->set_all_FFX_PROPS_FINAL_LABEL();
     }
-    post({ .code = GUI_POST_CODE::elementList,
-           .target = {},
-           .values = { editor.ZARN_Lock_WH_Proportion },
-           .ints = { editor.ZARN_openGL_currently_edited, 0, 1 },
-           .payload = CommandPayload(std::move(elements)) });
+    post({ report::ElementsBuilt{}, CommandPayload(std::move(elements)) });
 
     for (const auto& master : MASTER_SG_CHAIN) {
         const char first = master->settings.SG_FINAL_LABEL[0];
@@ -130,26 +138,18 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data() {
     }
 }
 
-void Engine_FX_Chain::attach_copies(COMMAND_POST& report) const {
-    const SG* const sg = report.target.ID_LV >= 0 ? get_SG(report.target) : nullptr;
-    if (sg == nullptr) return;
-    if (report.code == GUI_POST_CODE::morphedShape) report.payload = CommandPayload(sg->get_Current_Morph_Mix());
-    if (report.wantsCurve)
-        report.payload = CommandPayload(
-            std::make_unique<KELO_SHAPE_Store>(sg->display_shape ? *sg->display_shape : sg->SG_LFO_SHAPE_MORPHED));
-    if (report.wantsTrail)
-        report.extra =
-            CommandPayload(std::make_unique<FFX_TRAIL_Struct>(trailOf(sg->settings, editor.SGC_GUI_RECORD.playing)));
-    if (report.code != GUI_POST_CODE::slotDisplay) return;
-    auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(editor.SGC_GUI_RECORD);
-    display->slot_value = sg->settings.SGC_GUI_CURRENT_IN;
-    display->has_curve = sg->display_shape != nullptr;
-    display->curve_values = { 0.0f, 0.0f, 1.0f };
-    if (const KELO_SHAPE_Store* curve = sg->display_shape.get()) {
-        display->curve_values = { curve->display_in, curve->display_out, curve->display_speed };
-        if (!curve->extra_list.empty()) display->extra_list = curve->extra_list;
+void Engine_FX_Chain::attach_copies(COMMAND_POST& record) const {
+    const auto find = [this](const SG_ID& address) { return address.ID_LV >= 0 ? get_SG(address) : nullptr; };
+    if (const auto* const moved = record.as<report::ElementMoved>(); moved != nullptr && moved->hasCurve) {
+        if (const SG* const sg = find(moved->generator))
+            record.payload = CommandPayload(
+                std::make_unique<KELO_SHAPE_Store>(sg->display_shape ? *sg->display_shape : sg->SG_LFO_SHAPE_MORPHED));
+    } else if (const auto* const morphed = record.as<report::MorphedShape>()) {
+        if (const SG* const sg = find(morphed->generator)) record.payload = CommandPayload(sg->get_Current_Morph_Mix());
+    } else if (const auto* const slots = record.as<report::SlotValues>()) {
+        if (const SG* const sg = find(slots->generator))
+            record.payload = CommandPayload(slotDisplayOf(*sg, editor.SGC_GUI_RECORD));
     }
-    report.payload = CommandPayload(std::move(display));
 }
 
 }  // namespace tovex

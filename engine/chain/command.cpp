@@ -45,7 +45,8 @@ void POST_COMMAND::usePool(CommandPool* poolOfTheEngine) {
 
 void POST_COMMAND::post(COMMAND_POST command) {
     if (next != nullptr) return next->post(std::move(command));
-    CommandRecord record = pool != nullptr ? pool->take() : CommandRecord(new COMMAND_POST, CommandReturn{});
+    if (pool == nullptr) return queue.push_back(makeRecord(std::move(command)));
+    CommandRecord record = pool->take();
     if (record == nullptr) return;
     *record = std::move(command);
     queue.push_back(std::move(record));

@@ -2,12 +2,14 @@
 // display value travels as one command record.
 #pragma once
 
-#include "engine/shapes/sg.h"
-
 #include <atomic>
+#include <concepts>
+#include <cstddef>
 #include <cstring>
 #include <memory>
+#include <new>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -87,19 +89,46 @@ private:
     std::unique_ptr<char[]> longText;
 };
 
+/// A message is a small plain struct that names what it carries. Its static member `code` is the number under which it
+/// travels: 502 to 579 to the editor (namespace `report`), 1002 to 1089 to the engine (namespace `command`).
+template <typename Message>
+concept CommandMessage = std::is_trivially_copyable_v<Message> && requires {
+    { Message::code } -> std::convertible_to<int>;
+};
+
+/// One message on its way, with the text and the object that go with it. All records have the same size.
 struct COMMAND_POST {
+    COMMAND_POST() = default;
+    template <CommandMessage Message>
+    COMMAND_POST(const Message& message, CommandText itsText = {}, CommandPayload itsPayload = {})
+    noexcept : code(Message::code), payload(std::move(itsPayload)), text(std::move(itsText)) {
+        static_assert(sizeof(Message) <= sizeof fields && alignof(Message) <= fieldAlignment,
+                      "what is large travels as payload");
+        ::new (static_cast<void*>(fields)) Message(message);
+    }
+    template <CommandMessage Message>
+    COMMAND_POST(const Message& message, CommandPayload itsPayload)
+    noexcept : COMMAND_POST(message, CommandText(), std::move(itsPayload)) {}
+
+    /// The message if it is this one, else null.
+    template <CommandMessage Message>
+    Message* as() noexcept {
+        return code == Message::code ? std::launder(reinterpret_cast<Message*>(fields)) : nullptr;
+    }
+    template <CommandMessage Message>
+    const Message* as() const noexcept {
+        return const_cast<COMMAND_POST*>(this)->as<Message>();
+    }
+    bool ownsMemory() const noexcept { return payload || text.ownsMemory(); }
+
     int code = 0;
-    bool from_editor = false;
     bool pending = true;  // cleared by whoever has handled the record
-    SG_ID target{ -1, -1, -1, -1 };
-    float values[4] = {};
-    int ints[4] = {};
-    bool wantsCurve = false,
-         wantsTrail = false;  // the editor's side attaches the copies, see Engine_FX_Chain::attach_copies
-    CommandPayload payload{}, extra{};
+    CommandPayload payload{};
     CommandText text{};
 
-    bool ownsMemory() const noexcept { return payload || extra || text.ownsMemory(); }
+private:
+    static constexpr std::size_t fieldAlignment = 8;
+    alignas(fieldAlignment) std::byte fields[96] = {};
 };
 
 inline constexpr int firstCommandCode = 502, lastCommandCode = 1089;
@@ -116,6 +145,10 @@ struct CommandReturn {
     void operator()(COMMAND_POST* record) const noexcept;
 };
 using CommandRecord = std::unique_ptr<COMMAND_POST, CommandReturn>;
+/// [outside] A record with memory of its own.
+inline CommandRecord makeRecord(COMMAND_POST content) {
+    return CommandRecord(new COMMAND_POST(std::move(content)), CommandReturn{});
+}
 
 /// Where the engine's records come from: the audio thread neither makes nor frees
 /// one. The pool must outlive its records.

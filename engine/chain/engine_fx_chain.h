@@ -167,7 +167,7 @@ public:
     void COMMAND_get_ENGINE_POST_To_GUI(std::vector<CommandRecord>& out) { fill_all_posts(out); }  // [audio]
     /// The audio thread only names the generator whose curve or slots have changed. The copies are made here. Texts are
     /// written outside, see reports.h.
-    void attach_copies(COMMAND_POST& report) const;  // [gate]
+    void attach_copies(COMMAND_POST& record) const;  // [gate]
 
     // --- Structure definition and presets
     void load_XML_KELO_FX(const juce::XmlElement* allFx);                                       // [gate]

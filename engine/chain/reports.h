@@ -3,6 +3,7 @@
 
 #include "engine/chain/command.h"
 #include "engine/chain/ffx_element.h"
+#include "engine/shapes/sg.h"
 
 #include <memory>
 #include <vector>
@@ -14,7 +15,7 @@ using ElementList = std::vector<std::unique_ptr<FFX_Element>>;
 
 FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept;
 
-/// The audio thread sends a value with its unit. This writes the text, and leaves every other report alone. [outside]
-void writeValueText(COMMAND_POST& report);
+/// The audio thread sends a value with its unit. This writes the text, and leaves every other record alone. [outside]
+void writeValueText(COMMAND_POST& record);
 
 }  // namespace tovex

@@ -8,6 +8,14 @@
 namespace tovex {
 namespace {
 
+struct Message {
+    static constexpr int code = firstCommandCode;
+    int number;
+};
+struct Unknown {
+    static constexpr int code = firstCommandCode - 1;
+};
+
 struct Probe {
     explicit Probe(int& counter) : alive(counter) { ++alive; }
     ~Probe() { --alive; }
@@ -16,9 +24,7 @@ struct Probe {
 
 TEST(Command, FreesWhatItCarriesWhereverItIsDropped) {
     int alive = 0;
-    const auto carrying = [&] {
-        return COMMAND_POST{ .code = 514, .payload = CommandPayload(std::make_unique<Probe>(alive)) };
-    };
+    const auto carrying = [&] { return COMMAND_POST(Message{}, CommandPayload(std::make_unique<Probe>(alive))); };
     {
         CommandPool pool(1);
         POST_COMMAND engine, editor;
@@ -27,13 +33,14 @@ TEST(Command, FreesWhatItCarriesWhereverItIsDropped) {
         engine.post(carrying());  // the pool is empty
         EXPECT_EQ(alive, 1);
         editor.post(carrying());
-        editor.post({ .code = 501, .payload = CommandPayload(std::make_unique<Probe>(alive)) });  // nobody's code
+        editor.post({ Unknown{}, CommandPayload(std::make_unique<Probe>(alive)) });
 
         std::vector<CommandRecord> collected;
         engine.fill_all_posts(collected);
         editor.fill_all_posts(collected);
         ASSERT_EQ(collected.size(), 2u);
-        EXPECT_EQ(collected[0]->payload.get<int>(), nullptr) << "a payload of another type is not misread";
+        EXPECT_EQ(collected[0]->as<Unknown>(), nullptr) << "another message is not misread";
+        EXPECT_EQ(collected[0]->payload.get<int>(), nullptr) << "nor a payload of another type";
         EXPECT_NE(collected[0]->payload.take<Probe>(), nullptr);
         EXPECT_EQ(alive, 1);
         editor.post(carrying());  // never collected
@@ -60,7 +67,7 @@ TEST(Command, PoolServesTheEngineWhileAnotherThreadReturnsRecords) {
     int delivered = 0;
     for (int round = 0; round < 200; ++round) {
         std::int64_t allocations = allocationsIn([&] {
-            for (int i = 0; i < 20; ++i) engine.post({ .code = 523, .ints = { i } });
+            for (int i = 0; i < 20; ++i) engine.post(Message{ i });
             engine.fill_all_posts(sent);
         });
         EXPECT_EQ(allocations, 0);
@@ -68,7 +75,7 @@ TEST(Command, PoolServesTheEngineWhileAnotherThreadReturnsRecords) {
         std::vector<CommandRecord> travelling = std::exchange(sent, {});
         sent.reserve(16);
         std::thread editor([records = std::move(travelling)]() mutable { records.clear(); });
-        for (int i = 0; i < 4; ++i) engine.post({ .code = 523 });
+        for (int i = 0; i < 4; ++i) engine.post(Message{});
         engine.fill_all_posts(sent);
         sent.clear();
         editor.join();

@@ -1,4 +1,5 @@
-#include "engine/chain/command_codes.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
 #include "tests/chain/small_chain.h"
 #include "tests/support/allocations.h"
@@ -18,9 +19,9 @@ struct Edits : testing::Test {
     }
     std::vector<std::string> texts() {
         std::vector<std::string> all;
-        for (const CommandRecord& report : small.reports(GUI_POST_CODE::valueText)) {
-            writeValueText(*report);
-            all.emplace_back(report->text.c_str());
+        for (const CommandRecord& record : small.reports()) {
+            writeValueText(*record);
+            if (record->as<report::ValueText>() != nullptr) all.emplace_back(record->text.c_str());
         }
         return all;
     }
@@ -109,7 +110,7 @@ TEST_F(Edits, ReleasedSlotKnobsLandWhereTheyShould) {
     small.chain.editor.SG_EDITOR_MORPH_DRAG = true;
     release(curve, InputSlot::morph, 0.6f);
     EXPECT_FLOAT_EQ(source.settings.SG_GUI_POS_CURRENT_IN, 0.5f) << "the nearest of three shapes";
-    EXPECT_EQ(small.reports(GUI_POST_CODE::morphDragEnded).size(), 1u);
+    EXPECT_EQ(small.reports<report::MorphDragEnded>().size(), 1u);
     release(curve, 99, 0.5f);
 }
 
@@ -130,7 +131,8 @@ TEST_F(Edits, EditorSeesCurveAndSlotsAsTheyAreWhenItReads) {
     auto reports = small.reports();
     for (const CommandRecord& report : reports) small.chain.attach_copies(*report);
     ASSERT_EQ(reports.size(), 3u);
-    EXPECT_FLOAT_EQ(reports[0]->values[0], 1.0f) << "snapped";
+    ASSERT_NE(reports[0]->as<report::MorphPosition>(), nullptr);
+    EXPECT_FLOAT_EQ(reports[0]->as<report::MorphPosition>()->position, 1.0f) << "snapped";
     const auto* shape = reports[1]->payload.get<KELO_SHAPE_Store>();
     ASSERT_NE(shape, nullptr);
     EXPECT_FLOAT_EQ(shape->segments[0].y1, 1.0f);

@@ -1,4 +1,4 @@
-#include "engine/chain/command_codes.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
 #include "tests/chain/small_chain.h"
 
@@ -81,8 +81,8 @@ TEST(ElementList, ShowsTheControlsAsTheySoundNow) {
 
     auto reports = small.reports();
     ASSERT_EQ(reports.size(), 3u);
-    EXPECT_EQ(reports[0]->code, GUI_POST_CODE::windowProportion);
-    EXPECT_EQ(reports[2]->code, GUI_POST_CODE::valueText);
+    EXPECT_NE(reports[0]->as<report::ViewProportion>(), nullptr);
+    EXPECT_NE(reports[2]->as<report::ValueText>(), nullptr);
     const auto elements = reports[1]->payload.take<ElementList>();
     ASSERT_TRUE(elements != nullptr && elements->size() == 11);
 

@@ -1,4 +1,4 @@
-#include "engine/chain/command_codes.h"
+#include "engine/chain/messages/view_messages.h"
 #include "tests/chain/small_chain.h"
 #include "tests/support/allocations.h"
 
@@ -131,16 +131,16 @@ TEST_F(HostAndPreset, HostMovesTheControls) {
     EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.75f);
     EXPECT_FLOAT_EQ(theme.settings.SG_GUI_POS_CURRENT_IN, 3.0f / 7.0f);
     EXPECT_FLOAT_EQ(small.chain.get_master(knob.settings)->settings.SG_GUI_POS_CURRENT_IN, 0.75f);
-    const auto themes = small.reports(GUI_POST_CODE::theme);
+    const auto themes = small.reports<report::ThemeChanged>();
     ASSERT_EQ(themes.size(), 1u);
-    EXPECT_EQ(themes[0]->ints[0], 3);
+    EXPECT_EQ(themes[0].theme, 3);
 
     knob.settings.SG_GUI_POS_CURRENT_IN = 0.1f;
     update(false);
     EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.1f) << "nothing has moved";
     small.chain.HOST_PARAM_update_from_host(true, false);
     EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.75f);
-    EXPECT_TRUE(small.reports(GUI_POST_CODE::theme).empty());
+    EXPECT_TRUE(small.reports<report::ThemeChanged>().empty());
 }
 
 TEST_F(HostAndPreset, PresetMovesHostAndControlsToTheSamePlace) {

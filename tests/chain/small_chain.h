@@ -70,11 +70,16 @@ struct SmallChain {
         transport.ppq += samples / 48000.0 * transport.bpm / 60.0;
     }
 
-    std::vector<CommandRecord> reports(int code = 0) {
-        std::vector<CommandRecord> all, wanted;
+    std::vector<CommandRecord> reports() {
+        std::vector<CommandRecord> all;
         chain.COMMAND_get_ENGINE_POST_To_GUI(all);
-        for (CommandRecord& report : all)
-            if (code == 0 || report->code == code) wanted.push_back(std::move(report));
+        return all;
+    }
+    template <CommandMessage Message>
+    std::vector<Message> reports() {
+        std::vector<Message> wanted;
+        for (const CommandRecord& record : reports())
+            if (const auto* const message = record->as<Message>()) wanted.push_back(*message);
         return wanted;
     }
 

@@ -1,7 +1,9 @@
 // The way between window and engine: what arrives, what is dropped under load, and what a window hears.
 
 #include "plugin/command_channel.h"
-#include "engine/chain/command_codes.h"
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/preset_messages.h"
+#include "engine/chain/messages/view_messages.h"
 #include "tests/plugin/plugin_rig.h"
 
 #include <map>
@@ -10,11 +12,8 @@
 namespace tovex {
 namespace {
 
-CommandRecord numbered(int number) {
-    CommandRecord record(new COMMAND_POST, CommandReturn{});
-    record->code = 1034;
-    record->ints[0] = number;
-    return record;
+int numberOf(const CommandRecord& record) {
+    return record->as<command::SetMeterLayout>()->layout;
 }
 
 TEST(CommandChannel, KeepsTheOrderAndForgetsTheOldestWhenOneSideFallsBehind) {
@@ -24,12 +23,12 @@ TEST(CommandChannel, KeepsTheOrderAndForgetsTheOldestWhenOneSideFallsBehind) {
     for (const Case& c : { Case{ 3, 0, 3 }, { 4096, 0, 4096 }, { 4097, 4095, 2 }, { 9000, 4095, 8192 - 4095 } }) {
         CommandRing ring;
         std::vector<CommandRecord> out, in, dropped;
-        for (int i = 0; i < c.sent; ++i) out.push_back(numbered(i));
+        for (int i = 0; i < c.sent; ++i) out.push_back(makeRecord(command::SetMeterLayout{ i }));
         push(out, ring, dropped);
         drain(ring, in, dropped);
         ASSERT_EQ(static_cast<int>(in.size()), c.heard) << c.sent;
-        EXPECT_EQ(in.front()->ints[0], c.firstHeard) << c.sent;
-        EXPECT_EQ(in.back()->ints[0], std::min(c.sent, 8192) - 1) << c.sent;
+        EXPECT_EQ(numberOf(in.front()), c.firstHeard) << c.sent;
+        EXPECT_EQ(numberOf(in.back()), std::min(c.sent, 8192) - 1) << c.sent;
         EXPECT_EQ(static_cast<int>(in.size() + dropped.size()), c.sent) << "a record is never lost with its memory";
     }
 }
@@ -55,19 +54,23 @@ TEST_F(Window, HearsEveryControlWhenItOpensAndThenWhatMoves) {
     plugin.editor_alive = true;
     auto first = listen(0.3);
     std::set<int> controls;
-    for (const auto& report : first[GUI_POST_CODE::elementUpdate]) controls.insert(report->ints[0]);
+    for (const auto& record : first[report::ElementMoved::code])
+        controls.insert(record->as<report::ElementMoved>()->element);
     EXPECT_EQ(controls.size(), 22u) << "eighteen controls and four curves";
-    EXPECT_FALSE(first[511].empty() || first[512].empty()) << "meters";
-    EXPECT_GT(first[511].front()->values[0], 0.1f) << "the peak of one slice, a third of a cycle of the tone";
-    EXPECT_EQ(first[541].size(), 1u) << "name and marks of the preset";
+    EXPECT_FALSE(first[report::InputLevel::code].empty() || first[report::OutputLevel::code].empty()) << "meters";
+    EXPECT_GT(first[report::InputLevel::code].front()->as<report::InputLevel>()->left, 0.1f)
+        << "the peak of one slice, a third of a cycle of the tone";
+    EXPECT_EQ(first[report::PresetPanel::code].size(), 1u) << "name and marks of the preset";
 
     control(plugin, "Drive").setValue(0.625f);
     bool hasMoved = false;
     const auto moved = listen(0.1);
-    if (const auto updates = moved.find(GUI_POST_CODE::elementUpdate); updates != moved.end())
-        for (const auto& report : updates->second)
-            hasMoved |= plugin.fx_chain.get_SG(report->target)->settings.SG_NAME == std::string("DRIVE") &&
-                        report->values[0] == 0.625f;
+    if (const auto updates = moved.find(report::ElementMoved::code); updates != moved.end())
+        for (const auto& record : updates->second) {
+            const auto& update = *record->as<report::ElementMoved>();
+            hasMoved |= plugin.fx_chain.get_SG(update.generator)->settings.SG_NAME == std::string("DRIVE") &&
+                        update.value == 0.625f;
+        }
     EXPECT_TRUE(hasMoved);
 }
 

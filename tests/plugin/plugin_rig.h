@@ -1,6 +1,7 @@
 // A home folder of its own for each test, and ways to play the processor as a host does.
 #pragma once
 
+#include "engine/chain/messages/preset_messages.h"
 #include "engine/dsp/paths.h"
 #include "plugin/plugin_processor.h"
 #include "tests/support/temporary_home.h"
@@ -43,12 +44,13 @@ protected:
     static void restore(juce::AudioProcessor& plugin, const juce::MemoryBlock& state) {
         plugin.setStateInformation(state.getData(), static_cast<int>(state.getSize()));
     }
-    /// As the window would send it.
+    /// As the window would.
+    static bool send(KELOAudioProcessor& plugin, COMMAND_POST content) {
+        CommandRecord record = makeRecord(std::move(content));
+        return plugin.ring_gui_to_engine.push(record);
+    }
     static void choosePreset(KELOAudioProcessor& plugin, const juce::File& file) {
-        CommandRecord request(new COMMAND_POST, CommandReturn{});
-        request->code = 1010;
-        request->text = CommandText(file.getFullPathName().toRawUTF8());
-        ASSERT_TRUE(plugin.ring_gui_to_engine.push(request));
+        ASSERT_TRUE(send(plugin, { command::LoadPreset{}, CommandText(file.getFullPathName().toRawUTF8()) }));
     }
     /// What the window would hear now: texts by their codes.
     static std::multimap<int, std::string> reportsOf(KELOAudioProcessor& plugin) {

@@ -133,21 +133,23 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
     };
     const auto at = [&](const char* path) { return presetFolder().getChildFile(path); };
     const auto full = [&](const char* path) { return at(path).getFullPathName().toStdString(); };
+    constexpr int saved = report::PresetSaved::code, added = report::PresetAdded::code,
+                  notSaved = report::PresetNotSaved::code;
     const Case cases[] = {
-        { "One.txt", false, false, { { 509, "One" }, { 510, full("One.txt") } } },
-        { "Pack/Two.txt", true, false, { { 509, "/Pack/Two" }, { 510, full("Pack/Two.txt") } } },
+        { "One.txt", false, false, { { saved, "One" }, { added, full("One.txt") } } },
+        { "Pack/Two.txt", true, false, { { saved, "/Pack/Two" }, { added, full("Pack/Two.txt") } } },
         { "Pack/Two.txt", true, true, {} },
-        { "Missing/Three.txt", false, false, { { 538, "" } } },
-        { "Missing/Three.txt", false, true, { { 538, "" } } },
+        { "Missing/Three.txt", false, false, { { notSaved, "" } } },
+        { "Missing/Three.txt", false, true, { { notSaved, "" } } },
     };
     for (const Case& c : cases) {
         plugin.savePreset({ .file = at(c.path), .isInPack = c.isInPack, .isQuiet = c.isQuiet });
         auto reports = reportsOf(plugin);
         std::erase_if(reports, [](const auto& report) {
-            return report.first != 509 && report.first != 510 && report.first != 538;
+            return report.first != saved && report.first != added && report.first != notSaved;
         });
         EXPECT_EQ(reports, c.reports) << c.path;
-        EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(538));
+        EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(notSaved));
     }
 }
 

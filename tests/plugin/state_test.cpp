@@ -1,5 +1,8 @@
 // What a musician saves must come back: in this instance, in another one, next year.
 
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/dsp/xml.h"
 #include "plugin/preferences.h"
 #include "tests/plugin/plugin_rig.h"
@@ -90,8 +93,7 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     const auto sound = render(plugin, steadyTone(0.5), {}).sound;
     EXPECT_NEAR(control(plugin, "Talk").getValue(), 0.321f, 0.0001f);
     EXPECT_GT(sound.getMagnitude(12000, 12000), 0.05f) << "the fade of the preset that never came must end";
-    constexpr int presetState = 541;
-    EXPECT_EQ(reportsOf(plugin).find(presetState)->second, "My Sound");
+    EXPECT_EQ(reportsOf(plugin).find(report::PresetPanel::code)->second, "My Sound");
 }
 
 // Host, editor and keyboard know nothing of each other, nor of the sound: each does its worst at the same time.
@@ -118,18 +120,19 @@ TEST_F(State, ChangesHandsWhileItPlays) {
         }
     });
     std::thread editor([&] {
-        const auto send = [&](int code, const juce::String& text, int value) {
-            CommandRecord command(new COMMAND_POST, CommandReturn{});
-            command->code = code;
-            command->ints[0] = value;
-            command->text = CommandText(text.toRawUTF8());
-            (void)plugin.ring_gui_to_engine.push(command);
+        const auto sendNamed = [&](const juce::String& text, const auto&... messages) {
+            ((void)send(plugin, { messages, CommandText(text.toRawUTF8()) }), ...);
         };
         for (int round = 0; isPlaying; ++round) {
-            if (round % 20 == 0) send(1010, preset, 0);
-            if (round % 20 == 10) send(1011, copy, 0);
-            for (const int code : { 1005, 1009, 1024, 1025, 1026, 1030, 1031, 1035, 1037, 1038, 1040, 1999 })
-                send(code, "Name", round % 3 - 1);
+            const int number = round % 3 - 1;
+            const bool flag = number == 1;
+            if (round % 20 == 0) sendNamed(preset, command::LoadPreset{});
+            if (round % 20 == 10) sendNamed(copy, command::SavePreset{});
+            sendNamed("Name", command::SetPreference{ number, flag }, command::UpdateHostParameters{},
+                      command::SetLearnMode{ flag }, command::LearnControl{ .hostParam = number, .learns = flag },
+                      command::ForgetMidiMap{}, command::StoreDefaultMidiMap{}, command::SetPresetName{},
+                      command::SetPresetEdited{ flag }, command::RefreshVisibility{}, command::SetPresetLock{ number },
+                      command::SetManualId{ number, number });
             for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
             }
             juce::Thread::sleep(5);

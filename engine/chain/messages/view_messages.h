@@ -1,0 +1,82 @@
+// The performance view: what it shows, and what moves in it.
+#pragma once
+
+#include "engine/chain/ffx_element.h"
+#include "engine/shapes/sg.h"
+
+namespace tovex::report {
+
+struct ViewProportion {
+    static constexpr int code = 507;
+    float widthToHeight = 0.0f;
+};
+
+/// Payload: ElementList
+struct ElementsBuilt {
+    static constexpr int code = 514;
+};
+
+/// Payload: KELO_SHAPE_Store, if the curve has changed.
+struct ElementMoved {
+    static constexpr int code = 516;
+    SG_ID generator = {};
+    int element = 0;  // place in the element list, as in all reports of the view
+    int gridX = 0, gridY = 0, shapeCount = 0;
+    float value = 0.0f, output = 0.0f, shown = 0.0f;  // `shown` comes from another generator if `isFollowing`
+    bool isFollowing = false;
+    bool hasCurve = false, hasTrail = false;
+    FFX_TRAIL_Struct trail = {};
+};
+
+struct ElementVisible {
+    static constexpr int code = 517;
+    int element = 0;
+    bool isVisible = false;
+};
+
+/// Text: the value. The audio thread sends position and unit in its place, see writeValueText.
+struct ValueText {
+    static constexpr int code = 523;
+    int element = 0;
+    bool isEditing = false;
+    bool isUnwritten = false;
+    int unit = 0;
+    float position = 0.0f;
+};
+
+/// Selectors hide and show other controls, and may have moved.
+struct SelectorsMoved {
+    static constexpr int code = 525;
+};
+
+struct ThemeChanged {
+    static constexpr int code = 539;
+    int theme = 0;
+};
+
+/// The highest level since the last report, as a factor.
+struct InputLevel {
+    static constexpr int code = 511;
+    float left = 0.0f, right = 0.0f;
+    bool isStopped = false, isSynced = false;  // the host's song; whether the sound follows it
+};
+
+struct OutputLevel {
+    static constexpr int code = 512;
+    float left = 0.0f, right = 0.0f;
+};
+
+}  // namespace tovex::report
+
+namespace tovex::command {
+
+struct RefreshVisibility {
+    static constexpr int code = 1037;
+};
+
+struct SetManualId {
+    static constexpr int code = 1040;
+    int element = 0, manualId = 0;
+};
+
+}  // namespace tovex::command
