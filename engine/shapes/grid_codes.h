@@ -1,0 +1,83 @@
+// The numbers by which the grid editor names its curves. A code is a hive and, in it, a cell of a honeycomb; a curve
+// has up to three, each chosen on a level of its own. The same codes must draw the same curve for ever.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <string>
+
+namespace tovex::grid {
+
+inline constexpr int hiveCount = 1997659;
+inline constexpr int patternCount = 1075;  // cells of a hive; pattern 0 means that none has been chosen yet
+inline constexpr int rowCount = 25, columnCount = 43;
+inline constexpr std::int64_t codeSpan = std::int64_t{ hiveCount } * patternCount;  // just below 2^31
+
+/// How far the walk has come, and which code is chosen there. At the last level it is the third one again.
+enum Level { style, variation, morph, random, levelCount };
+constexpr int codeIndex(int level) noexcept {
+    return std::clamp<int>(level, style, morph);
+}
+
+/// Any number, also one from a damaged file or typed by hand, is a code.
+constexpr int normalised(std::int64_t number) noexcept {
+    return static_cast<int>((number < 0 ? -number : number) % codeSpan);
+}
+constexpr int hiveOf(int code) noexcept {
+    return code / patternCount;
+}
+constexpr int patternOf(int code) noexcept {
+    return code % patternCount;
+}
+constexpr int codeOf(int hive, int pattern) noexcept {
+    return hive * patternCount + pattern;
+}
+/// Another hive, without a cell. After the last one the first follows.
+constexpr int stepHive(int code, int hives) noexcept {
+    const std::int64_t hive = (std::int64_t{ hiveOf(code) } + hives) % hiveCount;
+    return codeOf(static_cast<int>(hive < 0 ? hive + hiveCount : hive), 0);
+}
+
+inline constexpr std::array styleNames{ "DIVERSE",   "STAIR SHAPES", "MEDIUM SMOOTH", "SIMPLE SMOOTH",
+                                        "IRREGULAR", "EXPERIMENTAL", "RYTHMICAL",     "CLASSIC GATED" };
+constexpr int styleOf(int code) noexcept {
+    return std::min(patternOf(code) / 129, 7);
+}
+
+/// Where a shape keeps what the grid editor knows of it (indices into `eS`).
+enum Field {
+    firstCode = 0,  // and the next two
+    halvings = 4,   // how often the curve was cut to its first half
+    tempo = 14,     // beats per minute when it was made
+    rateStep = 15,  // 1..25, then
+    previewedPattern = 16,
+    transition = 17,  // what the screen shows of the last change
+    transitionPattern = 18,
+    variant = 19,  // of the third code's work, counted from 1; 0 = none
+    isGridShape = 20,
+    currentLevel = 21
+};
+
+/// Digits a-z, A-Z, 0-9; empty below 0.
+inline std::string inBase62(int number) {
+    constexpr char digits[] = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
+    std::string text;
+    for (; number >= 0; number = number < 62 ? -1 : number / 62) text.insert(text.begin(), digits[number % 62]);
+    return text;
+}
+
+}  // namespace tovex::grid
+
+namespace tovex {
+
+/// What a curve is composed from.
+struct GridRequest {
+    std::array<int, 3> codes{};
+    int level = grid::style;
+    int halvings = 0;
+    int variant = 0;
+    bool operator==(const GridRequest&) const = default;
+};
+
+}  // namespace tovex
