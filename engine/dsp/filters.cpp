@@ -1,6 +1,7 @@
 #include "engine/dsp/filters.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace kqv::dsp {
 namespace iir {
@@ -15,21 +16,29 @@ void Biquad::process_block(float* dst, const float* src, int nbr_spl) noexcept {
 // to another is as stable as its ends.
 void StateVariable::tune(const AnalogueFilter& s, double k) noexcept {
     const double g = std::sqrt(s.a0 / s.a2) / k, damping = s.a1 / std::sqrt(s.a0 * s.a2);
-    const double scale = 1.0 / (1.0 + g * (g + damping));
+    const double scale = 2.0 / (1.0 + g * (g + damping));
     const double band1 = s.b1 / std::sqrt(s.a0 * s.a2) - damping * s.b2 / s.a2, low1 = s.b0 / s.a0 - s.b2 / s.a2;
     // What the filter rings with acts on its input. At the output a resonance that is turned down would throw out what
     // it has stored.
-    const double gain = std::hypot(band1, low1), share = gain > 0.0 ? 1.0 / gain : 0.0;
+    const double gain = std::hypot(band1, low1), share = gain > 0.0 ? 0.5 / gain : 0.0;
     const double values[] = { g * scale,   -g * (g + damping) * scale, g * g * scale, gain, s.b2 / s.a2, band1 * share,
                               low1 * share };
+    const Tuning last = target;
     std::ranges::transform(values, target.begin(), [](double value) { return Float4(static_cast<float>(value)); });
+    if (std::memcmp(&last, &target, sizeof target) != 0) clock.start();
 }
 
 void StateVariable::begin(int length, bool isSteady) noexcept {
-    tuning = isSteady ? target : reached;
-    const Float4 perSample(1.0f / static_cast<float>(length));
-    for (std::size_t i = 0; i < step.size(); ++i) step[i] = (target[i] - tuning[i]) * perSample;
+    if (isSteady) clock.stop();
+    isMoving = clock.isRunning();
+    tuning = isMoving ? reached : target;
     reached = target;
+    if (!isMoving) return;
+    const Float4 share(clock.shareOf(length)), count(static_cast<float>(length));
+    for (std::size_t i = 0; i < step.size(); ++i) {
+        step[i] = (target[i] - tuning[i]) * share;
+        if (clock.isRunning()) reached[i] = tuning[i] + step[i] * count;
+    }
 }
 
 void Biquad4Simd::set_coefs(int lane, const BiquadCoefs& c) noexcept {

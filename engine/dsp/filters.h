@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/dsp/design.h"
+#include "engine/dsp/glide.h"
 #include "engine/dsp/simd.h"
 
 namespace kqv::dsp {
@@ -76,26 +77,31 @@ private:
 /// don't drown in rounding, at any rate, and the tuning may move while the filter sounds.
 class StateVariable {
 public:
-    /// The next block arrives at this tuning with its last sample. k comes from prewarp().
+    /// A filter that runs at four times the host's rate needs four times the length.
+    explicit StateVariable(int glideLength = 64) noexcept : clock(glideLength) {}
+
+    /// The following samples glide there. k comes from prewarp().
     void tune(const AnalogueFilter& s, double k) noexcept;
     void clear_buffers() noexcept { band = low = {}; }
 
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
     void begin(int length, bool isSteady) noexcept;
     Float4 process_sample(Float4 x) noexcept {
-        for (std::size_t i = 0; i < tuning.size(); ++i) tuning[i] = tuning[i] + step[i];
+        if (isMoving)
+            for (std::size_t i = 0; i < tuning.size(); ++i) tuning[i] = tuning[i] + step[i];
         const auto& [g0, g1, g2, inputGain, toOutput, bandToOutput, lowToOutput] = tuning;
-        const Float4 t0 = inputGain * x - low, t1 = g0 * t0 + g1 * band, t2 = g2 * t0 + g0 * band;
-        const Float4 y = toOutput * x + bandToOutput * (band + t1) + lowToOutput * (low + t2);
-        band = band + t1 + t1;
-        low = low + t2 + t2;
-        return y;
+        const Float4 rise = inputGain * x - low, lastBand = band, lastLow = low;
+        band = lastBand + (g0 * rise + g1 * lastBand);
+        low = lastLow + (g2 * rise + g0 * lastBand);
+        return toOutput * x + bandToOutput * (lastBand + band) + lowToOutput * (lastLow + low);
     }
 
 private:
     using Tuning = std::array<Float4, 7>;
-    Tuning tuning, step, target, reached;
+    Tuning tuning, step, target, reached;  // `reached` is where the block ends
     Float4 band, low;
+    GlideClock clock;
+    bool isMoving = false;
 };
 
 /// First-order all-pass sections in series, all with one coefficient: the heart of a phaser.

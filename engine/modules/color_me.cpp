@@ -78,8 +78,9 @@ void ColorMe::update(Groups) noexcept {
     }
 
     // Narrow, high peaks hold little of the spectrum but make it much louder: this keeps the level of wide-band sound.
+    // Behind the filters it would raise what they have stored when the resonance is turned down.
     const float rise = peakGain - 1.0f;
-    outputGain = peakGain * (q * rise + 1.0f) / (rise * peakGain * (3.0f * peakGain + 2.0f) + 1.0f);
+    inputGain.to(peakGain * (q * rise + 1.0f) / (rise * peakGain * (3.0f * peakGain + 2.0f) + 1.0f));
 }
 
 void ColorMe::clear() noexcept {
@@ -87,20 +88,15 @@ void ColorMe::clear() noexcept {
 }
 
 void ColorMe::process(const Block& block) noexcept {
-    // A moved control arrives at the end of the block. In one step it would click, and a turned one would buzz.
     auto stages = formants;
     for (dsp::iir::StateVariable& formant : stages) formant.begin(block.n, block.isSteady);
-    if (block.isSteady) lastOutputGain = outputGain;
-    const dsp::Float4 gainStep((outputGain - lastOutputGain) / static_cast<float>(block.n));
-    dsp::Float4 gain(lastOutputGain);
+    dsp::Ramp gain = inputGain.over(block.n, block.isSteady);
     dsp::runBothSides(block.out, block.in, block.n, [&](dsp::Float4 x) {
-        gain = gain + gainStep;
-        x = x * gain;  // before the filters, whose stored sound would otherwise rise when the resonance is turned down
+        x = x * dsp::Float4(gain.next());
         for (dsp::iir::StateVariable& formant : stages) x = formant.process_sample(x);
         return x;
     });
     formants = stages;
-    lastOutputGain = outputGain;
 }
 
 }  // namespace kqv::pi::colorme

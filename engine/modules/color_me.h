@@ -29,7 +29,7 @@ private:
     void process(const Block& block) noexcept override;
 
     double sampleRate = 44100.0;
-    float outputGain = 1.0f, lastOutputGain = 1.0f;
+    dsp::Glide inputGain;
     std::array<dsp::iir::StateVariable, 3> formants;
 };
 
