@@ -1,10 +1,16 @@
 #include "gui/animation.h"
 
-#include <juce_events/juce_events.h>
+#include <juce_gui_basics/juce_gui_basics.h>
 
 #include <vector>
 
 namespace tovex {
+
+bool isSeen(const juce::Component& component) noexcept {
+    const juce::Component* at = &component;
+    while (at != nullptr && at->isVisible()) at = at->getParentComponent();
+    return at == nullptr;
+}
 
 /// Lives while anything is awake.
 struct FrameTicks::Clock : std::enable_shared_from_this<Clock>, private juce::Timer {

@@ -1,6 +1,10 @@
 // What components of the window tell each other, as command messages from child to parent.
 #pragma once
 
+namespace juce {
+class Component;
+}
+
 namespace tovex {
 
 struct EditorCommand {
@@ -57,5 +61,8 @@ static_assert(EditorCommand::settingsOpened == 5099 && EditorCommand::stampChang
 static_assert(EditorCommand::userLock == 5122 && EditorCommand::randomOfEmpty == 5135 &&
               EditorCommand::helpLine == 5139);
 static_assert(EditorCommand::tileReleased == 5268 && EditorCommand::shapeKind == 5277);
+
+/// The parent hears of it with the next message, when the mouse event that caused it is over. Nothing without a parent.
+void tellParent(juce::Component& child, int command);
 
 }  // namespace tovex

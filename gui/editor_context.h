@@ -17,9 +17,9 @@ struct EditorContext {
     const HostParamList& controls;
 
     std::array<bool, Preference::count> preferences{};
-    bool hasPacks = false;    // there are folders among the presets
-    int theme = 0;            // 0..7
-    juce::ModifierKeys keys;  // held now; the open shape editor reads them once a frame
+    bool hasPacks = false;      // there are folders among the presets
+    int theme = 0;              // 0..7
+    juce::ModifierKeys keys{};  // held now; the open shape editor reads them once a frame
 };
 
 }  // namespace tovex

@@ -1,7 +1,7 @@
 // A knob of the dark panels: drag, wheel, double-click.
 #pragma once
 
-#include "engine/chain/command.h"
+#include "gui/animation.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -15,12 +15,17 @@ struct KELO_SG_KNOB_VALUE {
     int arcStyle = 0;  // 0 the ring begins at the left end, 1 at the top, else there is none
 };
 
-class KELO_SG_KNOB : public juce::Component, public POST_COMMAND {
+class KELO_SG_KNOB : public juce::Component {
 public:
-    /// What the parent hears, as command messages.
     enum Message { moved, pressed, released };
 
+    KELO_SG_KNOB();
+    ~KELO_SG_KNOB() override;
+
     KELO_SG_KNOB_VALUE* valueRecord = nullptr;  // the owner's; set it before the knob is shown
+    /// Called at once. Without it the parent gets the message as a command, which is lost when the window closes: then
+    /// the engine wouldn't hear that a gesture has ended.
+    std::function<void(Message)> onMessage;
     bool highlighted = false;
     bool wheelEnabled = false;      // by preference
     bool hideCursorOnDrag = false;  // by preference
@@ -31,6 +36,29 @@ public:
     bool dragging = false;
     float wheelHold = 0.0f;  // above 0 while the wheel is turning
     float lastDragValue = 0.0f;
+
+    bool hitTest(int x, int y) override;
+    void paint(juce::Graphics& g) override;
+    void mouseEnter(const juce::MouseEvent&) override { repaint(); }
+    void mouseExit(const juce::MouseEvent&) override;
+    void mouseDown(const juce::MouseEvent& press) override;
+    void mouseDrag(const juce::MouseEvent& drag) override;
+    void mouseUp(const juce::MouseEvent& release) override;
+    void mouseDoubleClick(const juce::MouseEvent&) override;
+    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& wheel) override;
+    void visibilityChanged() override;
+
+private:
+    void send(Message message);
+    void setValue(float newValue);
+    void endGesture();
+    void frame(float seconds);
+    float angleOf(float value) const noexcept;
+
+    float dragBase = 0.0f;
+    juce::Point<float> dragStartScreenPos;  // where a hidden pointer comes back
+    bool pointerIsHidden = false;
+    FrameTicks ticks;
 };
 
 }  // namespace tovex

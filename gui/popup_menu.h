@@ -1,13 +1,38 @@
-// The look that all menus share. Show them with UserPrompts::showMenu.
+// The menus of the window, and the look that they share with whatever JUCE draws by itself. Show them with
+// UserPrompts::showMenu.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
 namespace tovex {
 
+/// One for the whole process: a menu stays open after the object that described it has gone.
+class PopupMenuLookAndFeel : public juce::LookAndFeel_V4 {
+public:
+    static PopupMenuLookAndFeel& shared();  // [message]
+
+    static constexpr int rowHeight = 26;
+
+    juce::Font getPopupMenuFont() override;
+    juce::Typeface::Ptr getTypefaceForFont(const juce::Font& font) override;
+    void getIdealPopupMenuItemSize(const juce::String& text, bool isSeparator, int standardHeight, int& width,
+                                   int& height) override;
+    void drawPopupMenuBackground(juce::Graphics& g, int width, int height) override;
+    void drawPopupMenuItem(juce::Graphics& g, const juce::Rectangle<int>& area, bool isSeparator, bool isActive,
+                           bool isHighlighted, bool isTicked, bool hasSubMenu, const juce::String& text,
+                           const juce::String& shortcutKeyText, const juce::Drawable* icon,
+                           const juce::Colour* textColour) override;
+
+private:
+    PopupMenuLookAndFeel();
+};
+
 class CustomPopupMenu : public juce::PopupMenu {
 public:
     CustomPopupMenu();
+
+    /// What the menu opens beside, in the coordinates of its target component; empty = all of that.
+    juce::Rectangle<int> area;
 };
 
 }  // namespace tovex
