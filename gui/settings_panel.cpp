@@ -1,5 +1,6 @@
 #include "gui/settings_panel.h"
 
+#include "engine/chain/messages/panel_messages.h"
 #include "gui/editor_command.h"
 #include "gui/look.h"
 
@@ -116,11 +117,7 @@ void KELO_SETTINGS::handleCommandMessage(int command) {
 }
 
 void KELO_SETTINGS::send(int index, bool on, const juce::String& folder) {
-    post({ .code = 1005,
-           .from_editor = true,
-           .target = {},
-           .ints = { index, on },
-           .text = CommandText(folder.toRawUTF8()) });
+    post({ command::SetPreference{ .preference = index, .isOn = on }, CommandText(folder.toRawUTF8()) });
 }
 
 void KELO_SETTINGS::resized() {

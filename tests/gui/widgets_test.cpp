@@ -1,5 +1,6 @@
 // What a hand does to the widgets, and what their owners hear of it.
 
+#include "engine/chain/messages/panel_messages.h"
 #include "engine/dsp/paths.h"
 #include "gui/editor_command.h"
 #include "gui/help_panel.h"
@@ -154,8 +155,9 @@ TEST(Settings, SendWhatWasSwitchedAndTheFolderThatWasChosen) {
         std::vector<CommandRecord> sent;
         settings.fill_all_posts(sent);
         ASSERT_EQ(sent.size(), 1u) << c.index;
-        EXPECT_EQ(sent[0]->code, 1005);
-        EXPECT_THAT(sent[0]->ints, ElementsAre(c.index, 1, 0, 0));
+        const auto* const message = sent[0]->as<command::SetPreference>();
+        ASSERT_NE(message, nullptr);
+        EXPECT_TRUE(message->preference == c.index && message->isOn);
         EXPECT_EQ(juce::String::fromUTF8(sent[0]->text.c_str()), c.text);
     }
     settings.handleCommandMessage(EditorCommand::helpLine + 3);
