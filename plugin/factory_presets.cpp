@@ -7,29 +7,39 @@
 namespace tovex {
 namespace {
 
-void install(const juce::File& folder, bool onlyInit) {
+/// True when every preset stands in the folder.
+bool install(const juce::File& folder, bool onlyInit) {
+    bool isWhole = true;
     for (const std::string_view bundled : embedded::factoryPresets()) {
         const auto text = juce::String::fromUTF8(bundled.data(), static_cast<int>(bundled.size()));
         const auto name = text.fromLastOccurrenceOf(":END", false, false).upToLastOccurrenceOf("(", false, false);
         if (onlyInit && name != "INIT") continue;
-        if (const auto file = folder.getChildFile(name + ".txt"); !file.exists()) (void)replaceFile(file, text);
+        if (const auto file = folder.getChildFile(name + ".txt"); !file.exists()) isWhole &= replaceFile(file, text);
     }
+    return isWhole;
+}
+
+/// Earlier versions filled a folder beside. One that is still being filled changes all the time.
+void removeAbandonedFolders(const juce::File& parent) {
+    const auto longAgo = juce::Time::getCurrentTime() - juce::RelativeTime::minutes(10);
+    for (const auto& folder : parent.findChildFiles(juce::File::findDirectories, false, "Presets.*.new"))
+        if (folder.getLastModificationTime() < longAgo) folder.deleteRecursively();
 }
 
 }  // namespace
 
 void installFactoryPresets() {
-    const auto folder = Paths::get(Folder::plugin).getChildFile("Presets");
-    if (folder.isDirectory()) return install(folder, true);
-
-    // The folder appears whole. Were it filled in place, a host that only scans the plug-in and ends could leave half
-    // of it, and the next start would take that for the user's choice.
-    const auto beside = folder.getSiblingFile("Presets." + juce::Uuid().toString() + ".new");
-    if (beside.createDirectory().failed()) return;
-    install(beside, false);
-    std::error_code error;
-    std::filesystem::rename(nativePath(beside), nativePath(folder), error);
-    if (error) beside.deleteRecursively();  // another instance was quicker
+    // Neither the folder nor a preset in it tells that all of them came: the disk may have been full, or a host that
+    // only scans the plug-in may have ended at once. This mark is written last, and goes when the folder goes.
+    const auto folder = Paths::get(Folder::presets);
+    const auto mark = folder.getChildFile(".installed");
+    if (mark.existsAsFile()) {
+        install(folder, true);
+        return;
+    }
+    removeAbandonedFolders(folder.getParentDirectory());
+    if (install(folder, false))
+        (void)replaceFile(mark, juce::String("Without this file, factory presets that are missing come back.\n"));
 }
 
 void Create_factory_presets_from_bundle(bool onlyInit) {

@@ -59,7 +59,7 @@ bool readPreference(int index) {
     if (!isPreference(index)) return false;
     const auto file = fileOf(index);
     if (!file.existsAsFile()) return rows[index].initial;
-    const auto content = file.loadFileAsString();
+    const auto content = file.loadFileAsString().trimEnd();  // `echo ON > ...` adds a line end, on Windows a space too
     return index == Preference::exportFolder ? !content.equalsIgnoreCase(desktop()) : content == "ON";
 }
 

@@ -114,13 +114,15 @@ int countChoices(const SG_Settings& master) noexcept {
 }
 
 juce::StringArray choiceTexts(const SG_Settings& master, int choices) {
+    // The long names of these choices say nothing to a player, and the first is empty. The keys show the short ones.
+    const bool isShort = master.SG_UNIT == unit::modulationSource;
     juce::StringArray texts;
     for (int i = 0; i < choices; ++i) {
         juce::String text;
         if (UNIT_get_host_choices(master.SG_UNIT) == hostChoicesFollowButtons)
             text = juce::String(i + 1);
         else
-            UNIT_get_LABEL(false, text, master.SG_UNIT, positionOfStep(i, choices));
+            UNIT_get_LABEL(isShort, text, master.SG_UNIT, positionOfStep(i, choices));
         texts.add(text);
     }
     if (choices == 1) texts.add(texts[0]);  // the framework divides by the number of steps between the choices

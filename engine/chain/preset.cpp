@@ -72,8 +72,8 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
     : isHostState(fromHostState), guiHeight(leadingInteger(presetData.getStringAttribute("GUIH"))) {
     const bool compact = presetData.getBoolAttribute("SHO");
     const auto name = presetData.getStringAttribute("LP");
-    hasHeader = name.length() >= 3;
     header.isEdited = name.startsWithChar('*');
+    hasHeader = name.length() > (header.isEdited ? 1 : 0);
     header.isFavourite = presetData.getBoolAttribute("FV");
     header.gridCodes = leadingInteger(presetData.getStringAttribute("WLMCD"));
     kqv::toolbox::txt::utf8::strncpy_0(header.name, name.substring(header.isEdited ? 1 : 0).toRawUTF8(),

@@ -5,7 +5,8 @@
 namespace tovex {
 namespace {
 
-constexpr juce::int64 maxFileBytes = 8 << 20, maxEntryBytes = 32 << 20;
+// The largest preset that can be drawn has 9 MB.
+constexpr juce::int64 maxFileBytes = 16 << 20, maxEntryBytes = 32 << 20;
 constexpr int shortestText = 10, readAttempts = 11;
 
 PresetDocument failure(PresetError error) {

@@ -71,7 +71,7 @@ juce::File Paths::get(Folder folder) {
 juce::File Paths::exportFolder() {
     const auto choice = get(Folder::preferences).getChildFile("exportfolder.txt");
     if (choice.existsAsFile()) {
-        const auto chosen = choice.loadFileAsString();
+        const auto chosen = choice.loadFileAsString().trimCharactersAtEnd("\r\n");  // perhaps written by hand
         if (juce::File::isAbsolutePath(chosen) && juce::File(chosen).isDirectory()) return juce::File(chosen);
     }
     if (movedParent() != juce::File()) return movedParent().getChildFile("Desktop");

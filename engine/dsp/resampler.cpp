@@ -100,6 +100,12 @@ void MipMapFlt::init_sample(int len, int add_len_pre, int add_len_post, int nbr_
         levels.push_back({ std::vector<float>(static_cast<std::size_t>(len + add_len_pre + add_len_post)), len });
 }
 
+int MipMapFlt::highestOctave() const noexcept {
+    int octave = 0;
+    while (octave + 1 < get_nbr_tables() && 2 * get_len(octave + 1) == get_len(octave)) ++octave;
+    return octave;
+}
+
 void MipMapFlt::fill_sample(const float* data, int nbr_spl) {
     const int count = std::min(nbr_spl, levels[0].length - filled);
     std::copy(data, data + count, levels[0].samples.begin() + marginBefore + filled);
@@ -162,7 +168,8 @@ void ResamplerFlt::clear_buffers() noexcept {
 }
 
 ResamplerFlt::Voice ResamplerFlt::voiceFor(int pitch) const noexcept {
-    pitch = std::clamp(pitch, -(30 << 16), (sample->get_nbr_tables() << 16) - 1);
+    // A copy that isn't half as long as the one before has no place for each place of the others.
+    pitch = std::clamp(pitch, -(30 << 16), ((sample->highestOctave() + 1) << 16) - 1);
     // 2^31 steps of 2^-32: half a sample, which is what a voice of its own octave takes twice for each output sample.
     const auto halfStep = static_cast<std::int64_t>(std::exp2((pitch & 0xffff) / 65536.0) * 0x1p31);
     const int octave = pitch >> 16;

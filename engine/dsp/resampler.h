@@ -51,6 +51,8 @@ public:
     void fill_sample(const float* data, int nbr_spl);
 
     int get_nbr_tables() const noexcept { return static_cast<int>(levels.size()); }
+    /// How often the cycle can be halved.
+    int highestOctave() const noexcept;
     int get_len(int level) const noexcept { return levels[static_cast<std::size_t>(level)].length; }
     /// The first sample of the cycle; the margins lie around it.
     const float* get_table(int level) const noexcept {
@@ -87,7 +89,8 @@ public:
     /// Both outlive the voice. The cycle must be complete.
     void set_sample(const MipMapFlt& mipMap) noexcept;
     void set_interp(const InterpPack& pack) noexcept { filters = &pack; }
-    /// Octaves in steps of 1/65536; 0 plays one stored sample per output sample. Limited to what the copies allow.
+    /// Octaves in steps of 1/65536; 0 plays one stored sample per output sample. Limited to -30 .. highestOctave() + 1:
+    /// 11 for a cycle of 1024 samples, which then lasts half an output sample.
     void set_pitch(int pitch) noexcept { wantedPitch = pitch; }
     /// Place in the stored cycle, in samples, wrapped into it.
     void set_playback_pos(FixedPoint position) noexcept;

@@ -36,15 +36,14 @@ const float* LoopCapture::recent(int side, int start) const noexcept {
     return history[static_cast<size_t>(side)].data() + (start & (historyLength - 1));
 }
 
-/// A place shortly before `start` where the left channel rises through zero, when the two channels show one by their
-/// opposite signs. Else `start`; the seam hides the step then.
+/// A place shortly before `start` where the left channel rises through zero. Else `start`; the seam hides the step
+/// then.
 int LoopCapture::risingEdgeBefore(int start) const noexcept {
-    const auto left = [this](int i) { return *recent(0, i); };
-    const auto isOpposite = [&](int i) { return left(i) * *recent(1, i) < 0.0f; };
+    const auto isBelowZero = [this](int i) { return *recent(0, i) < 0.0f; };
     for (int back = searchStep; back < searchSamples; back += searchStep) {
-        if (!isOpposite(start - back) || isOpposite(start - back + searchStep)) continue;
+        if (!isBelowZero(start - back) || isBelowZero(start - back + searchStep)) continue;
         int edge = start - back + 1;
-        while (edge < start - back + searchStep && !(left(edge) >= 0.0f && left(edge - 1) < 0.0f)) ++edge;
+        while (isBelowZero(edge)) ++edge;
         return edge;
     }
     return start;

@@ -215,17 +215,17 @@ void heldNote(SG_Processor& node, const SliceRun& run) noexcept {
 /// The next stretch of a random walk: half a cosine from the value reached so far to a new one within -1..1.
 void drawStretch(SG_Settings& s, juce::Random& random, float cycleSamples, bool isFirst) noexcept {
     constexpr int range = 32768, tries = 9;
+    // The first stretch after a restart leads to where it would lead from rest. So the seed alone decides, and from
+    // there on all repeats.
+    const float from = isFirst ? 0.0f : s.walk_value;
     float length = 0.0f, height = 0.0f;
     for (int attempt = 0; attempt <= tries; ++attempt) {
         length = static_cast<float>(random.nextInt(range)) / 16384.0f;
-        height = static_cast<float>(random.nextInt(range)) / 16384.0f - 1.0f;
-        // The first stretch after a restart leads to where the seed alone decides, and from there on all repeats.
-        if (isFirst) height = 0.5f * (s.walk_value - height);
-        if (std::abs(s.walk_value - 2.0f * height) <= 1.0f) break;
-        if (attempt == tries) height = 0.0f;
+        height = attempt < tries ? static_cast<float>(random.nextInt(range)) / 16384.0f - 1.0f : 0.0f;
+        if (std::abs(from - 2.0f * height) <= 1.0f) break;
     }
-    s.walk_amp = height;
-    s.walk_offset = s.walk_value - height;
+    s.walk_amp = height + 0.5f * (s.walk_value - from);
+    s.walk_offset = s.walk_value - s.walk_amp;
     s.walk_period = (length * 0.5f + 0.5f) * cycleSamples;
     s.walk_counter = 0.0f;
 }

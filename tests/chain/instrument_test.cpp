@@ -9,7 +9,7 @@
 #include "resources/factory_presets.h"
 
 #include <gmock/gmock.h>
-#include <juce_core/juce_core.h>
+#include <juce_audio_processors/juce_audio_processors.h>
 
 #include <algorithm>
 #include <set>
@@ -168,6 +168,9 @@ TEST_F(Instrument, ShowsTheHostEighteenControls) {
     for (const auto& parameter : chain.host.HOST_PARAMS) names.push_back(parameter->HP_NAME);
     EXPECT_THAT(names, ElementsAre("Pulse", "Melody", "Talk", "Vowel", "Sway", "Drive", "Mix", "Rate", "Word", "Chord",
                                    "Note", "Ring", "Pitch", "Ring Mode", "With Host", "Catch", "Theme", "Stay"));
+    // In the automation lane a choice says what its key says.
+    const auto lane = chain.host.HOST_PARAMS[13]->HP_CHOICE->choices;
+    EXPECT_EQ(lane.joinIntoString(" "), "OFF R R12 F F12 O O12");
 }
 
 // A morph moves each point of a shape to the one of the next shape, so all need the same points in the same places.

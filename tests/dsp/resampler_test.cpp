@@ -111,6 +111,11 @@ TEST_F(ResamplerTest, SurvivesAnyPitchAndPlaceWithoutTakingMemory) {
             hostile.interpolate_block(output.data(), 200);
             for (float x : output) ASSERT_LT(std::abs(x), 2.0f) << pitch;
         }
+    // The address sanitizer watches the place that is left from where a cycle is shorter than a sample.
+    for (int i = 0; i < 100; ++i) {
+        hostile.set_pitch(i % 2 == 0 ? 11 * octave + i * octave / 100 : 0);
+        hostile.interpolate_block(output.data(), 200);
+    }
     EXPECT_EQ(tovex::allocationsOfThisThread(), before);
 }
 

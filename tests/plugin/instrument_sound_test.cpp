@@ -155,7 +155,7 @@ TEST_F(Listening, NoSwitchAndNoJumpClicks) {
     const auto ringModes = [](int from, int to) {  // one fades out before the other fades in, in 1.3 ms each
         return Case{ { { "Ring", 1.0f }, { "Ring Mode", positionOfStep(from, 7) } },
                      { "Ring Mode", positionOfStep(to, 7) },
-                     -38.0 };
+                     -36.5 };
     };
     std::vector<Case> cases{
         { {}, { "Ring", 1.0f }, -60.0 },

@@ -3,6 +3,7 @@
 #include "engine/dsp/xml.h"
 #include "resources/embedded.h"
 #include "tests/plugin/plugin_rig.h"
+#include "tests/support/full_disk.h"
 
 #ifndef _WIN32
 #include <sys/stat.h>
@@ -36,6 +37,22 @@ TEST_F(Presets, AppearOnceAndAreTheUsersFromThenOn) {
 }
 
 #ifndef _WIN32
+TEST_F(Presets, AFirstStartOnAFullDiskIsFinishedLater) {
+    const auto folder = presetFolder();
+    {
+        const test::FullDisk fullDisk(3400);  // half of the presets are larger
+        const KELOAudioProcessor first;
+    }
+    const int written = folder.getNumberOfChildFiles(juce::File::findFiles, "*.txt");
+    EXPECT_TRUE(written > 0 && written < 107) << written;
+    const auto edited = folder.findChildFiles(juce::File::findFiles, false, "*.txt").getFirst();
+    edited.replaceWithText("mine");
+
+    const KELOAudioProcessor second;
+    EXPECT_EQ(folder.getNumberOfChildFiles(juce::File::findFiles, "*.txt"), 107);
+    EXPECT_EQ(edited.loadFileAsString(), "mine");
+}
+
 TEST_F(Presets, AHomeThatCannotBeWrittenIsNoReasonToFail) {
     if (geteuid() == 0)
         Paths::moveTo(juce::File("/proc/nowhere"));  // root may write everywhere else
@@ -198,6 +215,12 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     const auto tiny = home.getChildFile("tiny.txt");
     tiny.replaceWithText("123456789");
     EXPECT_EQ(readPresetFile(tiny).error, PresetError::tooShort);
+    // Curves full of points make 9 MB. A file of that size is read, here up to its nonsense; a huge one isn't touched.
+    const auto large = home.getChildFile("large.txt");
+    for (const auto& [megabytes, error] : { std::pair(10, PresetError::notBase64), { 17, PresetError::notXml } }) {
+        large.replaceWithText("X_PRESET:" + juce::String::repeatedString("!", megabytes << 20) + ":ENDname");
+        EXPECT_EQ(readPresetFile(large).error, error) << megabytes;
+    }
 }
 
 // The text is in order, but not what stands in it.

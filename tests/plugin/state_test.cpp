@@ -22,7 +22,7 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     for (auto* const parameter : first.getParameters())
         parameter->setValue(std::uniform_real_distribution<float>(0.0f, 1.0f)(random));
     first.fx_chain.preset.PRESET_EDITED = true;
-    std::strcpy(first.fx_chain.preset.PRESET_NAME, "My Sound");
+    std::strcpy(first.fx_chain.preset.PRESET_NAME, "B");  // as short as a name can be
 
     restore(second, stateOf(first));
     for (int i = 0; i < first.getParameters().size(); ++i) {
@@ -31,7 +31,7 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
         EXPECT_NEAR(is.getValue(), was.getValue(), 0.0001f) << was.getName(64);
         EXPECT_EQ(is.getCurrentValueAsText(), was.getCurrentValueAsText());
     }
-    EXPECT_STREQ(second.fx_chain.preset.PRESET_NAME, "My Sound");
+    EXPECT_STREQ(second.fx_chain.preset.PRESET_NAME, "B");
     EXPECT_TRUE(second.fx_chain.preset.PRESET_EDITED);
 
     // Both sound the same: the generators behind the controls have moved too.
@@ -160,6 +160,8 @@ TEST_F(State, PreferencesAreOnOrOffAndNothingElse) {
     EXPECT_FALSE(plugin.get_ZARN_Preference(Preference::midiPresets));
     plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
     EXPECT_EQ(file.loadFileAsString(), "ON");
+    EXPECT_TRUE(plugin.get_ZARN_Preference(Preference::midiPresets));
+    file.replaceWithText("ON \r\n");  // by hand
     EXPECT_TRUE(plugin.get_ZARN_Preference(Preference::midiPresets));
     file.replaceWithText("on");
     EXPECT_FALSE(plugin.get_ZARN_Preference(Preference::midiPresets));

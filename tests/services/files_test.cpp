@@ -1,16 +1,12 @@
 #include "engine/dsp/files.h"
 #include "engine/dsp/paths.h"
+#include "tests/support/full_disk.h"
 
 #include <gtest/gtest.h>
 
 #include <set>
 #include <thread>
 #include <vector>
-
-#ifndef _WIN32
-#include <sys/resource.h>
-#include <csignal>
-#endif
 
 namespace tovex {
 namespace {
@@ -47,17 +43,10 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
     const auto target = folder.getChildFile("preset.txt");
     ASSERT_TRUE(replaceFile(target, juce::String("old")));
 
-    // A limit on the file size stops the write half way, as a full disk does.
-    rlimit before{};
-    getrlimit(RLIMIT_FSIZE, &before);
-    const auto oldHandler = std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit small{ 1000, before.rlim_max };
-    setrlimit(RLIMIT_FSIZE, &small);
-    const bool isReplaced = replaceFile(target, juce::String::repeatedString("new", 5000));
-    setrlimit(RLIMIT_FSIZE, &before);
-    std::signal(SIGXFSZ, oldHandler);
-
-    EXPECT_FALSE(isReplaced);
+    {
+        const test::FullDisk fullDisk(1000);
+        EXPECT_FALSE(replaceFile(target, juce::String::repeatedString("new", 5000)));
+    }
     EXPECT_EQ(target.loadFileAsString(), "old");
     EXPECT_EQ(filesInFolder(), 1);
 }
@@ -125,6 +114,8 @@ TEST_F(Files, RecordingsGoToTheChosenFolderWhileItExists) {
     ASSERT_TRUE(replaceFile(choice, chosen.getFullPathName()));
     EXPECT_EQ(Paths::exportFolder(), desktop);
     ASSERT_TRUE(chosen.createDirectory().wasOk());
+    EXPECT_EQ(Paths::exportFolder(), chosen);
+    ASSERT_TRUE(replaceFile(choice, chosen.getFullPathName() + "\r\n"));  // by hand
     EXPECT_EQ(Paths::exportFolder(), chosen);
 }
 

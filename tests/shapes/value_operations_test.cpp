@@ -155,6 +155,22 @@ TEST(ValueOperations, TakeATurnedKnobWithTheNextBeat) {
     EXPECT_EQ(rig.root(1).at(0), 0.8f);
 }
 
+/// The first numbers drawn from seed 0 that fit lead from 0.5 to 0.5256, in half a cosine of 28431 samples.
+TEST(ValueOperations, BeginARandomWalkInTheMiddle) {
+    Bench bench(27, SgMode::follow);
+    bench.node.settings.SG_MODE = SgMode::lfo;
+    ModulationRig::setSlot(bench.node, InputSlot::rate, 7.0f / 24.0f);
+    ModulationRig::setSlot(bench.node, InputSlot::sync, 2.0f / 9.0f);
+    bench.rig.build();
+    const auto walk = bench.play(25600, 64);
+    struct Case {
+        std::size_t sample;
+        float value;
+    };
+    for (const Case& c : { Case{ 6400, 0.5031f }, { 12800, 0.5108f }, { 25599, 0.5250f } })
+        EXPECT_NEAR(walk[c.sample], c.value, 1e-4f) << c.sample;
+}
+
 /// The walk is drawn from the song's position: a place sounds the same each time, and nothing jumps on the way back.
 TEST(ValueOperations, RepeatARandomWalkWithTheSong) {
     Bench bench(27, SgMode::follow);
