@@ -2,8 +2,11 @@
 // slice of 64 samples lasts 1333 microseconds, and an instrument has some hundred generators.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <ctime>
 #include <vector>
 
+#include "engine/shapes/grid_composer.h"
 #include "engine/shapes/sg.h"
 
 namespace tovex {
@@ -63,6 +66,24 @@ void aStepOfTheMorph(benchmark::State& state) {
     }
 }
 BENCHMARK(aStepOfTheMorph)->ArgName("segments")->Arg(16)->Arg(128)->Arg(512);
+
+/// On average over many codes; the slowest one of them in a counter, which a busy machine raises.
+void composingACurve(benchmark::State& state) {
+    fast_Bezier curves;
+    GridRequest request;
+    request.level = grid::morph;
+    int number = 0;
+    double slowest = 0.0;
+    for (auto _ : state) {
+        for (int& code : request.codes) code = grid::normalised(std::int64_t{ ++number } * 1103515245);
+        request.variant = number % grid::variantCount + 1;
+        const auto begin = std::clock();
+        benchmark::DoNotOptimize(composeGridShape(request, &curves));
+        slowest = std::max(slowest, static_cast<double>(std::clock() - begin) / CLOCKS_PER_SEC);
+    }
+    state.counters["slowest"] = slowest;
+}
+BENCHMARK(composingACurve)->Unit(benchmark::kMillisecond)->Iterations(5000);
 
 }  // namespace
 }  // namespace tovex

@@ -45,16 +45,21 @@ constexpr int styleOf(int code) noexcept {
     return std::min(patternOf(code) / 129, 7);
 }
 
+/// Each one cuts a curve to its first half.
+inline constexpr int maxHalvings = 16;
+/// Ways to work over the curve of a third code. A request names one of them, counted from 1.
+inline constexpr int variantCount = 56;
+
 /// Where a shape keeps what the grid editor knows of it (indices into `eS`).
 enum Field {
     firstCode = 0,  // and the next two
-    halvings = 4,   // how often the curve was cut to its first half
+    halvings = 4,
     tempo = 14,     // beats per minute when it was made
     rateStep = 15,  // 1..25, then
     previewedPattern = 16,
     transition = 17,  // what the screen shows of the last change
     transitionPattern = 18,
-    variant = 19,  // of the third code's work, counted from 1; 0 = none
+    variant = 19,  // 0 = none
     isGridShape = 20,
     currentLevel = 21
 };

@@ -4,10 +4,12 @@
 #include "engine/dsp/numeric.h"
 #include "engine/dsp/paths.h"
 #include "engine/dsp/xml.h"
+#include "engine/shapes/grid_codes.h"
 #include "engine/shapes/sg.h"
 
 #include <cmath>
 #include <string_view>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -19,7 +21,6 @@ constexpr const char* gridKeys[] = { "eS0",  "eS1",  "eS2",  "eS3",  "eS4",  "eS
                                      "eS16", "eS17", "eS18", "eS19", "eS20", "eS21" };
 // What the grid editor shows while it works and whether the shape is still its own are matters of the running editor.
 constexpr int storedGridKeys[] = { 0, 1, 2, 3, 4, 19, 21 };
-constexpr int halvings = 4, maxHalvings = 16;  // each one makes the grid editor do its work again
 
 float coordinate(const juce::XmlElement& element, const char* name, double missing, double unit) {
     return clamp01(static_cast<float>(finiteAttribute(element, name, missing) * unit));
@@ -72,7 +73,11 @@ std::unique_ptr<KELO_SHAPE_Store> readShape(const juce::XmlElement* element) {
     shape->linked = element->getBoolAttribute("LI");
     if (element->hasAttribute(gridKeys[0]))
         for (const int i : storedGridKeys) shape->eS[i] = leadingInteger(element->getStringAttribute(gridKeys[i]));
-    shape->eS[halvings] = std::clamp(shape->eS[halvings], 0, maxHalvings);
+    for (int i = grid::firstCode; i < grid::firstCode + 3; ++i) shape->eS[i] = grid::normalised(shape->eS[i]);
+    for (const auto& [field, highest] : { std::pair{ grid::halvings, grid::maxHalvings },
+                                          { grid::variant, grid::variantCount },
+                                          { grid::currentLevel, grid::levelCount - 1 } })
+        shape->eS[field] = std::clamp(shape->eS[field], 0, highest);
 
     shape->segments.resize(static_cast<std::size_t>(count));
     std::vector<bool> isRead(static_cast<std::size_t>(count));

@@ -44,7 +44,7 @@ TEST_F(ShapeFiles, KeepAShapeToTheFifthDecimal) {
     EXPECT_TRUE(loaded->linked);
     EXPECT_EQ(loaded->start, shape.start);
     EXPECT_EQ(loaded->speed, shape.speed);
-    EXPECT_EQ(loaded->eS, (std::array{ 1, 2, 3, 4, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 20, 0, 22 }))
+    EXPECT_EQ(loaded->eS, (std::array{ 1, 2, 3, 4, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 20, 0, 3 }))
         << "codes stay, the state of the running editor doesn't";
     ASSERT_EQ(loaded->segments.size(), shape.segments.size());
     for (std::size_t i = 0; i < shape.segments.size(); ++i) {
@@ -115,8 +115,9 @@ TEST(ShapeXml, MakesSoundValuesOfHostileOnes) {
     EXPECT_EQ(read(R"(<x nos="3"><S0/><S1/></x>)"), nullptr) << "a segment is missing";
     EXPECT_EQ(read(R"(<x nos="2"><S0/><S01/></x>)"), nullptr);
     EXPECT_EQ(read(R"(<x nos="2147483648"><S0/></x>)"), nullptr);
-    EXPECT_EQ(read(R"(<x nos="-2147483648" eS0="1" eS4="999999999"/>)")->eS[4], 16)
-        << "each halving costs the editor time";
+    const auto gridShape = read(R"(<x nos="-2147483648" eS0="-1075" eS4="999999999" eS19="-7" eS21="99"/>)");
+    EXPECT_EQ(gridShape->eS, (std::array{ 1075, 0, 0, 0, 16, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 3 }))
+        << "what the grid editor composes from";
     const auto damaged = read(R"(<x ST="nan" SP="inf"><S0/></x>)");
     EXPECT_EQ(damaged->start, 0.0f);
     EXPECT_EQ(damaged->speed, 1.0f);
