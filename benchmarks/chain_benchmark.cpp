@@ -6,6 +6,10 @@
 #include <benchmark/benchmark.h>
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <algorithm>
+#include <chrono>
+#include <vector>
+
 namespace tovex {
 namespace {
 
@@ -65,11 +69,54 @@ void presetTakesOver(benchmark::State& state) {
 }
 BENCHMARK(presetTakesOver);
 
+/// Curves with a knob at two of their inputs, for every effect parameter that nothing moves yet.
+void growTo(Engine_FX_Chain& chain, std::size_t generators) {
+    int level = chain.SGCHAIN.back()->settings.ID_LV;
+    for (const auto& slot : chain.FX_CHAIN)
+        for (const auto& parameter : slot->params) {
+            if (chain.SGCHAIN.size() >= generators || parameter->settings.CONNECTED_TO_PARENT_SG != -1) continue;
+            ++level;
+            for (int index = 0; index < 3; ++index) {
+                SG& added = *chain.SGCHAIN.emplace_back(std::make_unique<SG>());
+                static_cast<SG_ID&>(added.settings) = { 0, level, 0, index };
+                added.settings.SG_MODE = index == 0 ? SgMode::lfo : SgMode::follow;
+                if (index > 0) continue;
+                added.settings.SGC_P[InputSlot::morph] = 1;
+                added.settings.SGC_P[InputSlot::rate] = 2;
+            }
+            parameter->settings.CONNECTED_TO_PARENT_LV = level;
+            parameter->settings.CONNECTED_TO_PARENT_SG = 0;
+        }
+    chain.Rebuild_FX_and_send_to_GUI(false);
+}
+
+/// `longest_stop_us` is what a block would have to wait at most.
 void rebuildAfterAnEdit(benchmark::State& state) {
     LoadedInstrument instrument;
-    for (auto _ : state) instrument.chain.Rebuild_FX_and_send_to_GUI(false);
+    growTo(instrument.chain, static_cast<std::size_t>(state.range(0)));
+    std::vector<double> stops;
+    for (auto _ : state) {
+        double longest = 0.0;
+        instrument.chain.Rebuild_FX_and_send_to_GUI(state.range(1) == 1, [&](const std::function<void()>& work) {
+            const auto start = std::chrono::steady_clock::now();
+            work();
+            longest = std::max(
+                longest, std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count());
+        });
+        stops.push_back(longest);
+        std::vector<CommandRecord> reports;
+        instrument.chain.COMMAND_get_ENGINE_POST_To_GUI(reports);
+    }
+    std::ranges::nth_element(stops, stops.begin() + static_cast<std::ptrdiff_t>(stops.size() / 2));
+    state.counters["generators"] = static_cast<double>(instrument.chain.SGCHAIN.size());
+    state.counters["longest_stop_us"] = stops[stops.size() / 2];
 }
-BENCHMARK(rebuildAfterAnEdit);
+BENCHMARK(rebuildAfterAnEdit)
+    ->ArgNames({ "generators", "sendsView" })
+    ->Args({ 0, 0 })
+    ->Args({ 0, 1 })
+    ->Args({ 400, 0 })
+    ->Args({ 400, 1 });
 
 }  // namespace
 }  // namespace tovex

@@ -249,6 +249,13 @@ void KELOAudioProcessor::callMidiPreset(int slot) {
     bridge.cut();
 }
 
+void KELOAudioProcessor::rebuildStructure() {
+    fx_chain.Rebuild_FX_and_send_to_GUI(true, [this](const std::function<void()>& work) {
+        const EngineGate::Visit visit(gate);
+        work();
+    });
+}
+
 // ------------------------------------------------------------------------------------------------ preferences
 
 bool KELOAudioProcessor::get_ZARN_Preference(int index) const {

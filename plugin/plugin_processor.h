@@ -72,6 +72,9 @@ public:
     void savePreset(const PresetSave& save);                               // [outside]
     void ACTIVATOR_STORE_ALL_TEXTS();  // [outside] finds the presets that MIDI calls
 
+    /// After every change of the generators' structure. The sound goes on meanwhile. [service thread]
+    void rebuildStructure();
+
     // --- Preferences
     bool get_ZARN_Preference(int index) const;                       // [outside]
     void set_ZARN_Preference(int index, bool on, const char* text);  // [outside]

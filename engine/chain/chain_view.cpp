@@ -58,30 +58,44 @@ void fillLook(FFX_Element& element, const SG_Settings& s) {
     element.trail = trailOf(s, false);
 }
 
+/// What an element shows of its generator, copied while the engine holds still.
+struct Shown {
+    const SG_Settings* master;  // place, size and kind, which only a rebuild changes
+    SG_Settings generator;
+    int shapeCount = 0;
+    ElementKind kind;
+    std::unique_ptr<KELO_SHAPE_Store> shape;
+
+    void copy(const SG& source) {
+        generator = source.settings;
+        shapeCount = static_cast<int>(source.SG_LFO_SHAPE.size());
+        const int showsAs = master->SG_GUI_SHOWS_AS, mode = generator.SG_MODE;
+        if (static_cast<std::size_t>(showsAs) < std::size(elementKinds)) kind = elementKinds[showsAs];
+        if (!kind.isCurve) return;
+
+        constexpr int morphingCurve = 10, otherCurve = 11;
+        const bool isOwnCurve = showsAs == showsAsCurve;
+        const bool showsFirst = mode == SgMode::follow || (isOwnCurve && mode == SgMode::wave);
+        if (isOwnCurve && !showsFirst) kind.type = mode == SgMode::lfo ? morphingCurve : otherCurve;
+        if (showsFirst)
+            shape = source.get_Current_Follow_Curve();
+        else if (mode == SgMode::lfo)
+            shape = source.get_Current_Morph_Mix();
+    }
+};
+
 /// Place and size come from the master, everything that an edit can change from the generator itself.
-std::unique_ptr<FFX_Element> describe(const SG& master, const SG& generator) {
+std::unique_ptr<FFX_Element> describe(Shown& shown) {
     auto element = std::make_unique<FFX_Element>();
-    fillLook(*element, generator.settings);
-    element->hostParamIndex = master.settings.host_param_index;
-    element->x = master.settings.SG_GUI_X, element->y = master.settings.SG_GUI_Y;
-    element->w = master.settings.SG_GUI_W, element->h = master.settings.SG_GUI_H;
-    element->shapeCount = static_cast<int>(generator.SG_LFO_SHAPE.size());
-
-    const int showsAs = master.settings.SG_GUI_SHOWS_AS, mode = generator.settings.SG_MODE;
-    const ElementKind kind =
-        static_cast<std::size_t>(showsAs) < std::size(elementKinds) ? elementKinds[showsAs] : ElementKind{};
-    element->type = kind.type;
-    if (kind.fixedId != 0) element->manualId = element->linkId = kind.fixedId;
-    if (!kind.isCurve) return element;
-
-    constexpr int morphingCurve = 10, otherCurve = 11;
-    const bool isOwnCurve = showsAs == showsAsCurve;
-    const bool showsFirst = mode == SgMode::follow || (isOwnCurve && mode == SgMode::wave);
-    if (isOwnCurve && !showsFirst) element->type = mode == SgMode::lfo ? morphingCurve : otherCurve;
-    if (showsFirst)
-        element->shape = generator.get_Current_Follow_Curve();
-    else if (mode == SgMode::lfo)
-        element->shape = generator.get_Current_Morph_Mix();
+    fillLook(*element, shown.generator);
+    element->hostParamIndex = shown.master->host_param_index;
+    element->x = shown.master->SG_GUI_X, element->y = shown.master->SG_GUI_Y;
+    element->w = shown.master->SG_GUI_W, element->h = shown.master->SG_GUI_H;
+    element->shapeCount = shown.shapeCount;
+    element->type = shown.kind.type;
+    if (shown.kind.fixedId != 0) element->manualId = element->linkId = shown.kind.fixedId;
+    element->shape = std::move(shown.shape);
+    element->set_all_FFX_PROPS_FINAL_LABEL();
     return element;
 }
 
@@ -114,28 +128,34 @@ void writeValueText(COMMAND_POST& record) {
     record.text.setShort(text.toRawUTF8());
 }
 
-void Engine_FX_Chain::resend_MASTER_ZARN_LOCK_WH_INFO(bool send) {
+void Engine_FX_Chain::resend_MASTER_ZARN_LOCK_WH_INFO(bool send, const EngineVisit& visit) {
     if (!send) return;
     const bool hasView = editor.MASTER_show_ZARN == 1 || editor.MASTER_show_ZARN == 2;
-    post(report::ViewProportion{ .widthToHeight = editor.ZARN_Lock_WH_Proportion });
-    if (hasView) OPENGL_Send_FFX_Data();
+    visit([&] { post(report::ViewProportion{ .widthToHeight = editor.ZARN_Lock_WH_Proportion }); });
+    if (hasView) OPENGL_Send_FFX_Data(visit);
 }
 
-void Engine_FX_Chain::OPENGL_Send_FFX_Data() {
+void Engine_FX_Chain::OPENGL_Send_FFX_Data(const EngineVisit& visit) {
     if (MASTER_SG_CHAIN.empty()) return;
+    std::vector<Shown> shown(MASTER_SG_CHAIN.size());
+    visit([&] {
+        for (std::size_t i = 0; i < shown.size(); ++i) {
+            const SG& master = *MASTER_SG_CHAIN[i];
+            const SG* const generator = master.settings.SG_IS_FIXED_VISUAL ? nullptr : get_SG(master.settings);
+            shown[i].master = &master.settings;
+            shown[i].copy(generator != nullptr ? *generator : master);
+        }
+    });
     auto elements = std::make_unique<ElementList>();
-    for (const auto& master : MASTER_SG_CHAIN) {
-        const SG* const generator = master->settings.SG_IS_FIXED_VISUAL ? nullptr : get_SG(master->settings);
-        elements->push_back(describe(*master, generator != nullptr ? *generator : *master));
-        elements->back()->set_all_FFX_PROPS_FINAL_LABEL();
-    }
-    post({ report::ElementsBuilt{}, CommandPayload(std::move(elements)) });
-
-    for (const auto& master : MASTER_SG_CHAIN) {
-        const char first = master->settings.SG_FINAL_LABEL[0];
-        if ((first == '*' || first == '+') && !master->settings.SG_IS_FIXED_VISUAL)
-            Send_Label_Value_for_this_sg(get_SG(master->settings), false);
-    }
+    for (Shown& element : shown) elements->push_back(describe(element));
+    visit([&] {
+        post({ report::ElementsBuilt{}, CommandPayload(std::move(elements)) });
+        for (const auto& master : MASTER_SG_CHAIN) {
+            const char first = master->settings.SG_FINAL_LABEL[0];
+            if ((first == '*' || first == '+') && !master->settings.SG_IS_FIXED_VISUAL)
+                Send_Label_Value_for_this_sg(get_SG(master->settings), false);
+        }
+    });
 }
 
 void Engine_FX_Chain::attach_copies(COMMAND_POST& record) const {

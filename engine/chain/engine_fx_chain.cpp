@@ -1,6 +1,5 @@
 #include "engine/chain/engine_fx_chain.h"
 
-#include "engine/chain/master_list.h"
 #include "engine/effects/engine_fx.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
@@ -161,41 +160,6 @@ std::vector<SG*> Engine_FX_Chain::allParameters() const {
     for (const auto& slot : FX_CHAIN)
         for (const auto& parameter : slot->params) parameters.push_back(parameter.get());
     return parameters;
-}
-
-void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData) {
-    SG* const edited = editor.SG_EDITOR_ON ? get_SG(editor.SG_EDITOR_ID) : nullptr;
-    SG* const learning = midi.LEARN_HOST_POS >= 0 ? get_SG({ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX }) : nullptr;
-
-    const std::vector<SG*> parameters = allParameters();
-    const GeneratorList removed = tidyStructure(SGCHAIN, parameters, levels);
-    assignDisplayKinds(SGCHAIN, parameters, levels);
-
-    editor.SG_EDITOR_ON = edited != nullptr && !edited->to_delete;
-    editor.SG_EDITOR_ID = editor.SG_EDITOR_ON ? static_cast<SG_ID>(edited->settings) : noGenerator;
-    const SG_ID learnt =
-        learning != nullptr && !learning->to_delete ? static_cast<SG_ID>(learning->settings) : noGenerator;
-    if (learnt == noGenerator) midi.LEARN_HOST_POS = -1;
-    midi.LEARN_LEVEL = learnt.ID_LV;
-    midi.LEARN_INDEX = learnt.ID_SG;
-
-    MASTER_SG_CHAIN = makeMasterList(SGCHAIN, VISUAL_SG);
-    if (host.HOST_PARAMS.empty())
-        HOST_PARAM_create_vector();
-    else
-        relinkHostParams(host.HOST_PARAMS, MASTER_SG_CHAIN);
-    MIDIMAP_CURRENT_VECTOR_RESET();
-
-    std::array<int, maxLevels> colours{};
-    for (std::size_t level = 0; level < colours.size(); ++level) colours[level] = levels.rows[level].WH_C;
-    auto newTree = std::make_unique<ModulationTree>(BEZIER);
-    for (const auto& slot : FX_CHAIN) slot->SG_Process_Construct_LEVEL_FX(*newTree);
-    newTree->link(SGCHAIN, colours, editor.SG_EDITOR_ID);
-    tree = std::move(newTree);
-    activeSlots.assign(FX_CHAIN.size(), true);
-    NEEDS_PRE_INIT = true;
-
-    resend_MASTER_ZARN_LOCK_WH_INFO(sendViewData);
 }
 
 }  // namespace tovex

@@ -14,6 +14,7 @@
 #include "engine/shapes/modulation_tree.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -26,6 +27,13 @@ class XmlElement;
 namespace tovex {
 
 class Engine_FX;
+
+/// Runs some work while nobody else uses the chain.
+using EngineVisit = std::function<void(const std::function<void()>& work)>;
+/// For whoever holds the engine already, or is alone with it.
+inline void visitAtOnce(const std::function<void()>& work) {
+    work();
+}
 
 inline constexpr SG_ID noGenerator{ -1, -1, 0, -1 };
 
@@ -119,8 +127,9 @@ public:
         if (sg != nullptr) sg->to_delete = true;
     }
     /// After every change of the structure: repairs and sorts it, then makes master list and nodes anew. Addresses may
-    /// change: whoever keeps one looks its generator up before, and reads the generator's address after.
-    void Rebuild_FX_and_send_to_GUI(bool sendViewData);  // [gate]
+    /// change, generators stay: whoever keeps an address looks its generator up before, and reads its address after.
+    /// `visit` lets it into the engine twice, for moments. One thread at a time changes the structure. [outside]
+    void Rebuild_FX_and_send_to_GUI(bool sendViewData, const EngineVisit& visit = visitAtOnce);
 
     // --- Controls of the host
     /// Makes HOST_PARAMS, once. The processor then claims each record's `unclaimed` parameter, in order.
@@ -162,8 +171,9 @@ public:
     void Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept;              // [audio]
 
     // --- What the editor is told
-    void resend_MASTER_ZARN_LOCK_WH_INFO(bool send);  // [gate] window settings and element list
-    void OPENGL_Send_FFX_Data();                      // [gate] element list
+    /// Window settings and element list, and the element list alone; `visit` as in a rebuild.
+    void resend_MASTER_ZARN_LOCK_WH_INFO(bool send, const EngineVisit& visit = visitAtOnce);       // [outside]
+    void OPENGL_Send_FFX_Data(const EngineVisit& visit = visitAtOnce);                             // [outside]
     void COMMAND_get_ENGINE_POST_To_GUI(std::vector<CommandRecord>& out) { fill_all_posts(out); }  // [audio]
     /// The audio thread only names the generator whose curve or slots have changed. The copies are made here. Texts are
     /// written outside, see reports.h.

@@ -35,21 +35,30 @@ int categoryOf(const SG_Settings& settings) noexcept {
     return settings.SG_IS_CONNECTED_TO_MASTER && showsAs < std::size(categories) ? categories[showsAs] : 0;
 }
 
-std::unique_ptr<SG> makeMaster(const SG& generator, int position) {
-    auto master = std::make_unique<SG>(generator);
+/// Without the generator's shapes, which the view gets from the generator itself.
+std::unique_ptr<SG> makeMaster(const SG_Settings& generator, int position) {
+    auto master = std::make_unique<SG>();
     SG_Settings& s = master->settings;
-    s.SG_IS_MASTER = true;
-    s.SG_IS_CONNECTED_TO_MASTER = false;
-    s.SG_GUI_X = s.SG_MASTER_GUI_X, s.SG_GUI_Y = s.SG_MASTER_GUI_Y;
-    s.SG_GUI_W = s.SG_MASTER_GUI_W, s.SG_GUI_H = s.SG_MASTER_GUI_H;
-    if (s.SG_MASTER_GUI_X <= -1.0f) {  // nobody has placed it: two rows of ten
+    s.SG_GUI_X = generator.SG_MASTER_GUI_X, s.SG_GUI_Y = generator.SG_MASTER_GUI_Y;
+    s.SG_GUI_W = generator.SG_MASTER_GUI_W, s.SG_GUI_H = generator.SG_MASTER_GUI_H;
+    if (generator.SG_MASTER_GUI_X <= -1.0f) {  // nobody has placed it: two rows of ten
         s.SG_GUI_X = static_cast<float>(position % 10) * 0.1f, s.SG_GUI_Y = position % 20 < 10 ? 0.0f : 0.5f;
         s.SG_GUI_W = 0.1f, s.SG_GUI_H = 0.5f;
     }
+    updateMaster(*master, generator);
     return master;
 }
 
 }  // namespace
+
+void updateMaster(SG& master, const SG_Settings& generator) noexcept {
+    SG_Settings& s = master.settings;
+    const float x = s.SG_GUI_X, y = s.SG_GUI_Y, w = s.SG_GUI_W, h = s.SG_GUI_H;
+    s = generator;
+    s.SG_IS_MASTER = true;
+    s.SG_IS_CONNECTED_TO_MASTER = false;
+    s.SG_GUI_X = x, s.SG_GUI_Y = y, s.SG_GUI_W = w, s.SG_GUI_H = h;
+}
 
 FixedVisuals makeFixedVisuals() {
     FixedVisuals visuals;
@@ -75,7 +84,7 @@ GeneratorList makeMasterList(const GeneratorList& generators, const FixedVisuals
             }
         for (std::size_t j = 0; j < generators.size(); ++j)
             if (categoryOf(generators[j]->settings) == category)
-                masters.push_back(makeMaster(*generators[j], static_cast<int>(j)));
+                masters.push_back(makeMaster(generators[j]->settings, static_cast<int>(j)));
     }
     return masters;
 }

@@ -60,8 +60,14 @@ void Engine_FX::prepareToPlay(double sampleRate, int internalBlock, int hostBloc
 }
 
 void Engine_FX::SG_Process_Construct_LEVEL_FX(ModulationTree& tree) {
+    const std::size_t first = tree.SG_PROC_ROOTS.size();
+    for (const auto& parameter : params) tree.addRoot(parameter.get());
+    readFrom(tree.SG_PROC_ROOTS.data() + first);
+}
+
+void Engine_FX::readFrom(const std::unique_ptr<SG_Processor>* nodes) noexcept {
     for (std::size_t i = 0; i < params.size(); ++i) {
-        processors[i] = tree.addRoot(params[i].get());
+        processors[i] = nodes[i].get();
         pairs[i].v = processors[i]->out;
     }
     sourcesKnown = false;

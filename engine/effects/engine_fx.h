@@ -31,6 +31,8 @@ public:
     void prepareToPlay(double sampleRate, int internalBlock, int hostBlock);  // [gate]
     /// Adds a root for each parameter. The slot reads them, so the tree must live as long as the slot is processed.
     void SG_Process_Construct_LEVEL_FX(ModulationTree& tree);  // [gate]
+    /// Reads these nodes from now on, one for each parameter.
+    void readFrom(const std::unique_ptr<SG_Processor>* nodes) noexcept;  // [audio]
 
     /// One slice through the effect, in place, once the modulation of the slice is computed.
     void process(SliceAudio& audio) noexcept;  // [audio]

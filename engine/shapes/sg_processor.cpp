@@ -9,10 +9,15 @@ namespace tovex {
 SG_Processor::SG_Processor() = default;
 SG_Processor::~SG_Processor() = default;
 
-SG_Processor::SG_Processor(SG* generator, fast_Bezier* curves) : sg(generator), bezier(curves) {
-    const SG_Settings& settings = sg->settings;
+SG_Processor::SG_Processor(SG* generator, fast_Bezier* curves) : bezier(curves) {
     // The player can turn any modulator into an envelope while it sounds.
-    if (settings.ID_LV >= 0) env = std::make_unique<kqv::dsp::ctrl::env::AdsrRc>();
+    if (generator->settings.ID_LV >= 0) env = std::make_unique<kqv::dsp::ctrl::env::AdsrRc>();
+    play(generator);
+}
+
+void SG_Processor::play(SG* generator) noexcept {
+    sg = generator;
+    const SG_Settings& settings = sg->settings;
     if (settings.SG_MODE == SgMode::lfo) return;  // starts at 0
     value_in = out[0] = settings.SG_GUI_POS_CURRENT_IN;
     value_out = settings.SG_GUI_POS_CURRENT_OUT;

@@ -85,6 +85,9 @@ public:
     SG_Processor(const SG_Processor&) = delete;
     SG_Processor& operator=(const SG_Processor&) = delete;
 
+    /// Computes another generator from now on, from where that one stands. [audio]
+    void play(SG* generator) noexcept;
+
     /// Decides whether this node must be computed until the next pass, after asking all nodes that it reads. `prepared`
     /// lists every node of the pass once; its room is reserved by the tree. [audio]
     bool SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared, const SlicePrep& prep) noexcept;

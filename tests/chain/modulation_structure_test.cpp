@@ -83,6 +83,28 @@ TEST(ModulationStructure, RemovesAGeneratorWithAllThatOnlyServesIt) {
     small.play();
 }
 
+// The next structure is worked out while the sound goes on, and the musician too.
+TEST(ModulationStructure, KeepsWhatMovesDuringARebuild) {
+    SmallChain small;
+    small.add(0, 0, "orphan");
+    SG& control = small.addControl(0, 1, "control", 0);
+    small.chain.Rebuild_FX_and_send_to_GUI(false);
+    small.add(0, 1, "another orphan");
+
+    bool hasMoved = false;
+    small.chain.Rebuild_FX_and_send_to_GUI(false, [&](const std::function<void()>& work) {
+        work();
+        if (std::exchange(hasMoved, true)) return;
+        small.chain.FX_SG_KNOB_SetValue(control.settings, 0.7f, 0, false);
+        small.play();
+    });
+    EXPECT_EQ(control.settings.SG_GUI_POS_CURRENT_IN, 0.7f);
+    EXPECT_EQ(small.chain.get_master(control.settings)->settings.SG_GUI_POS_CURRENT_IN, 0.7f);
+    small.play();
+    EXPECT_EQ(small.chain.FX_CHAIN[0]->processors[0]->value_follow, 0.7f);
+    EXPECT_EQ(small.chain.SGCHAIN.size(), 1u);
+}
+
 TEST(ModulationStructure, FindsAddressesOutsideTheTable) {
     SmallChain small;
     for (int index = 0; index < 40; ++index) small.addControl(0, index, "", -1, 0);
