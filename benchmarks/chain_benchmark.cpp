@@ -21,17 +21,17 @@ struct LoadedInstrument {
         chain.Rebuild_FX_and_send_to_GUI(false);
         chain.HOST_PARAM_update_from_host(true, true);
     }
-    void play() {
+    void play(int samples = 64) {
         std::fill_n(triggers, 67, 0);
         SliceAudio audio;
         audio.left = left, audio.right = right, audio.dry_left = dry, audio.dry_right = dry;
-        audio.grid_trigger_record = triggers, audio.info = &transport, audio.n = 64;
+        audio.grid_trigger_record = triggers, audio.info = &transport, audio.n = samples;
         audio.transport_sync = &transportSync, audio.sync_offset = &syncOffset, audio.trails = &trails,
         audio.midi = &midi;
         chain.process(audio, false, 0.0f);
-        transport.samples += 64;
-        transport.seconds += 64 / 48000.0;
-        transport.ppq += 64 / 48000.0 * 2.0;
+        transport.samples += samples;
+        transport.seconds += samples / 48000.0;
+        transport.ppq += samples / 48000.0 * 2.0;
     }
 
     fast_Bezier curves;
@@ -53,9 +53,9 @@ BENCHMARK(hostParametersAtRest);
 
 void sliceOfTheInstrument(benchmark::State& state) {
     LoadedInstrument instrument;
-    for (auto _ : state) instrument.play();
+    for (auto _ : state) instrument.play(static_cast<int>(state.range(0)));
 }
-BENCHMARK(sliceOfTheInstrument);
+BENCHMARK(sliceOfTheInstrument)->Arg(64)->Arg(1);  // 1: what a slice costs whatever its length
 
 void presetTakesOver(benchmark::State& state) {
     LoadedInstrument instrument;

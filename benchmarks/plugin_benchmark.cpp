@@ -52,7 +52,7 @@ void playInit(benchmark::State& state) {
 void playWithEverythingMoving(benchmark::State& state) {
     play(state, true);
 }
-BENCHMARK(playInit)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
+BENCHMARK(playInit)->Arg(64)->Arg(65)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
 BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
 
 /// What the host's blocks cost before anything sounds: a slice of 64 samples through
