@@ -1,6 +1,7 @@
 #include "plugin/midi_presets.h"
 
 #include "engine/chain/units.h"
+#include "engine/dsp/files.h"
 #include "engine/dsp/xml.h"
 
 namespace tovex {
@@ -19,9 +20,8 @@ int noteOf(const juce::String& key) {
 
 std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder) {
     std::vector<MidiPresetSlot> slots;
-    for (const auto& entry : juce::RangedDirectoryIterator(presetFolder, true, "=*.txt",
-                                                           juce::File::findFiles | juce::File::ignoreHiddenFiles)) {
-        const auto file = entry.getFile();
+    for (const auto& file : listFiles(presetFolder, ".txt")) {
+        if (!file.getFileName().startsWithChar('=')) continue;
         if (slots.size() == maxMidiPresets) break;
         MidiPresetSlot slot;
         slot.file = file;

@@ -17,7 +17,7 @@ struct MidiPresetSlot {
 
 inline constexpr int maxMidiPresets = 64;
 
-/// In the order of the search; the first 64.
+/// The first 64, sorted by path.
 std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder);
 
 /// What calls each slot, as the audio thread reads it.

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
+#include "engine/chain/preset_trailer.h"
 #include "plugin/command_channel.h"
 #include "plugin/engine_gate.h"
 #include "plugin/midi_presets.h"
@@ -15,11 +16,6 @@
 #include <juce_audio_processors/juce_audio_processors.h>
 
 namespace tovex {
-
-/// One line of the preset browser.
-struct PresetInfo {
-    juce::String name, rank, path;
-};
 
 struct PresetSave {
     juce::File file;

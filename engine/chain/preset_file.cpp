@@ -1,22 +1,17 @@
 #include "engine/chain/preset_file.h"
 
+#include "engine/dsp/archive_reader.h"
 #include "engine/dsp/xml.h"
 
 namespace tovex {
 namespace {
 
-// The largest preset that can be drawn has 9 MB.
-constexpr juce::int64 maxFileBytes = 16 << 20, maxEntryBytes = 32 << 20;
+constexpr juce::int64 maxFileBytes = 16 << 20;   // the largest preset that can be drawn has 9 MB
+constexpr std::size_t maxEntryBytes = 32 << 20;  // a few kilobytes can unpack to gigabytes
 constexpr int shortestText = 10, readAttempts = 11;
 
 PresetDocument failure(PresetError error) {
     return { nullptr, error };
-}
-
-/// Reads at most `maxEntryBytes`: a few kilobytes can unpack to gigabytes, whatever the archive's directory says.
-bool unpack(juce::InputStream& stream, juce::MemoryBlock& content) {
-    juce::MemoryOutputStream unpacked(content, false);
-    return unpacked.writeFromInputStream(stream, maxEntryBytes + 1) <= maxEntryBytes;
 }
 
 }  // namespace
@@ -28,19 +23,15 @@ PresetError checkPreset(const juce::XmlElement& root) {
 }
 
 PresetDocument readPresetText(const juce::String& text) {
-    if (!text.fromLastOccurrenceOf(":", false, false).startsWith("END")) return failure(PresetError::noEndMark);
+    if (!PresetTrailer::find(text.toRawUTF8())) return failure(PresetError::noEndMark);
     const auto body = text.fromFirstOccurrenceOf(":", false, false).upToFirstOccurrenceOf(":", false, false);
     juce::MemoryOutputStream archiveBytes;
     if (!juce::Base64::convertFromBase64(archiveBytes, body)) return failure(PresetError::notBase64);
 
-    juce::MemoryInputStream archiveStream(archiveBytes.getData(), archiveBytes.getDataSize(), false);
-    juce::ZipFile archive(archiveStream);
-    if (archive.getNumEntries() < 1) return failure(PresetError::emptyArchive);
-    if (archive.getEntry(0) == nullptr) return failure(PresetError::missingEntry);
-    const std::unique_ptr<juce::InputStream> entry(archive.createStreamForEntry(0));
-    if (entry == nullptr) return failure(PresetError::unreadableEntry);
+    ArchiveReader archive(archiveBytes.getMemoryBlock(), { .entryBytes = maxEntryBytes });
+    if (archive.entries().empty()) return failure(PresetError::emptyArchive);
     juce::MemoryBlock content;
-    if (!unpack(*entry, content)) return failure(PresetError::notXml);
+    if (!archive.read(archive.entries().front(), content)) return failure(PresetError::unreadableEntry);
     if (content.isEmpty()) return failure(PresetError::emptyEntry);
 
     auto root = xmlFromBinary(content.getData(), content.getSize());
@@ -68,9 +59,7 @@ juce::String writePresetText(const juce::XmlElement& root, const juce::String& p
     juce::MemoryOutputStream archive;
     builder.writeToStream(archive, nullptr);
     return product + "_PRESET:" + juce::Base64::toBase64(archive.getData(), archive.getDataSize()) + ":END" +
-           displayName.replaceCharacter(':', '-') + "(" +
-           juce::String::charToString(static_cast<juce::juce_wchar>(marks.group)) + (marks.isUsers ? "1" : "0") +
-           (marks.isFavourite ? "1" : "0") + ")";
+           PresetTrailer{ .name = displayName, .marks = marks }.text();
 }
 
 }  // namespace tovex

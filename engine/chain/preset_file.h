@@ -2,6 +2,8 @@
 // and find them anywhere, so a damaged or hostile one ends in an error code.
 #pragma once
 
+#include "engine/chain/preset_trailer.h"
+
 #include <juce_core/juce_core.h>
 
 #include <memory>
@@ -15,9 +17,9 @@ enum class PresetError {
     notBase64 = 529,
     emptyArchive = 530,
     missingEntry = 531,
-    unreadableEntry = 532,
+    unreadableEntry = 532,  // also: damaged, or too large
     emptyEntry = 533,
-    notXml = 534,  // also: too deep, too large, or without its data
+    notXml = 534,  // also: too deep, or without its data
     notAPreset = 535,
     noFile = 536,
     tooShort = 537,
@@ -33,11 +35,6 @@ PresetDocument readPresetText(const juce::String& text);
 PresetDocument readPresetFile(const juce::File& file);
 /// Tests what `readPresetText` tests at its end, for a document that comes another way.
 PresetError checkPreset(const juce::XmlElement& root);
-
-struct PresetMarks {
-    char group = 'A';
-    bool isUsers = false, isFavourite = false;
-};
 
 /// `product` is the text in front of "_PRESET". ':' in the name becomes '-': readers look for the last one.
 juce::String writePresetText(const juce::XmlElement& root, const juce::String& product, const juce::String& displayName,

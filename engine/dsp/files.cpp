@@ -1,10 +1,14 @@
 #include "engine/dsp/files.h"
 
+#include "engine/dsp/foreign_text.h"
+
 #include <juce_core/juce_core.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <memory>
+#include <set>
 
 #include <fcntl.h>
 #ifdef _WIN32
@@ -67,6 +71,17 @@ void syncFolder([[maybe_unused]] const fs::path& folder) {
 #endif
 }
 
+/// No file where the path isn't valid text.
+juce::File readableFile(const fs::path& path) {
+    try {
+        const std::u8string text = path.u8string();
+        const std::string_view bytes(reinterpret_cast<const char*>(text.data()), text.size());
+        if (isUtf8(bytes)) return juce::File(juce::String::fromUTF8(bytes.data(), static_cast<int>(bytes.size())));
+    } catch (const std::exception&) {  // Windows allows names that have no UTF-8
+    }
+    return {};
+}
+
 }  // namespace
 
 std::filesystem::path nativePath(const juce::File& file) {
@@ -95,6 +110,32 @@ bool replaceFile(const juce::File& target, const juce::MemoryBlock& data) {
 
 bool replaceFile(const juce::File& target, const juce::String& utf8Text) {
     return replaceFile(target, utf8Text.toRawUTF8(), utf8Text.getNumBytesAsUTF8());
+}
+
+std::vector<juce::File> listFiles(const juce::File& folder, std::string_view extension) {
+    std::vector<juce::File> files;
+    std::set<fs::path> entered;
+    std::vector<fs::path> folders{ nativePath(folder) }, links;  // links last: what they lead to may stand here itself
+    std::error_code error;
+    while (!folders.empty() || !links.empty()) {
+        auto& next = folders.empty() ? links : folders;
+        const fs::path current = std::move(next.back());
+        next.pop_back();
+        const fs::path real = fs::canonical(current, error);
+        if (error || !entered.insert(real).second) continue;
+        for (fs::directory_iterator entry(current, error), end; !error && entry != end; entry.increment(error)) {
+            std::error_code gone;
+            if (entry->is_directory(gone)) {
+                (entry->is_symlink(gone) ? links : folders).push_back(entry->path());
+            } else if (const auto file = readableFile(entry->path());
+                       file.hasFileExtension(juce::String(extension.data(), extension.size())) &&
+                       entry->is_regular_file(gone)) {
+                files.push_back(file);
+            }
+        }
+    }
+    std::ranges::sort(files, {}, [](const juce::File& file) -> const juce::String& { return file.getFullPathName(); });
+    return files;
 }
 
 juce::File claimFile(const juce::File& wanted) {

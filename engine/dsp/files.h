@@ -3,6 +3,8 @@
 
 #include <cstddef>
 #include <filesystem>
+#include <string_view>
+#include <vector>
 
 namespace juce {
 class File;
@@ -31,5 +33,12 @@ std::filesystem::path nativePath(const juce::File& file);
 /// What the user typed, as a name that a file or folder can have on every system, so that a preset made on one opens on
 /// the others. An ending of four characters still fits behind it. Empty when nothing usable is left: ask again.
 juce::String possibleFileName(const juce::String& typed);
+
+/// All files with this extension (".txt", in any case) in the folder and everywhere below it, sorted by path. No folder
+/// is entered twice, wherever links lead, and names that no juce::File can hold are left out.
+std::vector<juce::File> listFiles(const juce::File& folder, std::string_view extension);
+
+/// Puts a file or a folder into the system's trash, from which a file manager can put it back. False when it stays.
+[[nodiscard]] bool moveToTrash(const juce::File& file);
 
 }  // namespace tovex

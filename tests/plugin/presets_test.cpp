@@ -198,6 +198,7 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     };
     const Case cases[] = {
         { "whole", good, PresetError::none },
+        { "a name with colons", good.replace("INIT(", "12:30:END(x)("), PresetError::none },
         { "no end", "X_PRESET:AAAA:BEGIN", PresetError::noEndMark },
         { "cut", good.substring(0, good.length() / 2), PresetError::noEndMark },
         { "no base64", "X_PRESET:!!!!:ENDname", PresetError::notBase64 },
@@ -205,7 +206,7 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
         { "empty entry", wrapped({}), PresetError::emptyEntry },
         { "no XML", wrapped({ "nonsense", 8 }), PresetError::notXml },
         { "a bomb of nested elements", document("<PRESET>" + nested + "</PRESET>"), PresetError::notXml },
-        { "a bomb of zeroes", wrapped(huge), PresetError::notXml },
+        { "a bomb of zeroes", wrapped(huge), PresetError::unreadableEntry },
         { "another document", document("<SONG><a/></SONG>"), PresetError::notAPreset },
         { "without data", document("<PRESET/>"), PresetError::notXml },
         { "lower case", document("<preset><a/></preset>"), PresetError::none },

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <set>
+#include <fstream>
 #include <thread>
 #include <vector>
 
@@ -94,6 +95,50 @@ TEST(FileNames, ArePossibleEverywhere) {
     const auto longest = possibleFileName(juce::String::repeatedString(juce::String::fromUTF8("音"), 100));
     EXPECT_EQ(longest.getNumBytesAsUTF8(), 249u);  // three bytes each, cut between them
 }
+
+TEST_F(Files, ListsEveryFileOnceWhateverTheFoldersHold) {
+    namespace fs = std::filesystem;
+    for (const char* name : { "b.txt", "a.TXT", "a.zip", "deep/er/c.txt", ".hidden.txt" }) {
+        const auto file = folder.getChildFile(name);
+        file.getParentDirectory().createDirectory();
+        ASSERT_TRUE(replaceFile(file, juce::String("text")));
+    }
+    folder.getChildFile("folder.txt").createDirectory();
+#ifndef _WIN32
+    std::ofstream((nativePath(folder) / "D\xe9j\xe0 vu.txt").c_str()) << "an old name";
+    fs::create_directory_symlink(nativePath(folder), nativePath(folder) / "deep/back");
+    fs::create_directory_symlink(nativePath(folder), nativePath(folder) / "again");
+#endif
+    juce::StringArray found;
+    for (const auto& file : listFiles(folder, ".txt")) found.add(file.getRelativePathFrom(folder));
+    EXPECT_EQ(found.joinIntoString(" "), ".hidden.txt a.TXT b.txt deep/er/c.txt");
+    EXPECT_TRUE(listFiles(folder.getChildFile("missing"), ".txt").empty());
+}
+
+#if JUCE_LINUX
+TEST_F(Files, TheTrashKeepsWhereAFileCameFrom) {
+    const auto data = folder.getChildFile("data"), trash = data.getChildFile("Trash");
+    setenv("XDG_DATA_HOME", data.getFullPathName().toRawUTF8(), 1);
+    const auto file = folder.getChildFile(juce::String::fromUTF8("Dünne Luft.txt"));
+    for (const char* text : { "first", "second" }) {
+        ASSERT_TRUE(replaceFile(file, juce::String(text)));
+        EXPECT_TRUE(moveToTrash(file));
+        EXPECT_FALSE(file.exists());
+    }
+    EXPECT_FALSE(moveToTrash(file)) << "gone already";
+    unsetenv("XDG_DATA_HOME");
+    EXPECT_EQ(trash.getChildFile("files").getChildFile(file.getFileName()).loadFileAsString(), "first");
+    EXPECT_EQ(trash.getChildFile("files").getChildFile(juce::String::fromUTF8("Dünne Luft 2.txt")).loadFileAsString(),
+              "second");
+    const auto notes = trash.getChildFile("info").findChildFiles(juce::File::findFiles, false);
+    ASSERT_EQ(notes.size(), 2);
+    for (const auto& note : notes) {
+        const auto text = note.loadFileAsString();
+        EXPECT_TRUE(text.startsWith("[Trash Info]\nPath=/")) << text;
+        EXPECT_TRUE(text.contains("/D%C3%BCnne%20Luft.txt\nDeletionDate=20")) << text;
+    }
+}
+#endif
 
 TEST_F(Files, FoldersAppearWhereTheyBelong) {
     bool existed = true;

@@ -1,0 +1,46 @@
+// What stands behind a preset's ":END": its name and its rank tag, as in "Stage/Haze(A10)". Browser, star, move and
+// packs read and change presets here, without unpacking the sound.
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace tovex {
+
+struct PresetMarks {
+    char group = 'A';  // 'A' to 'H'
+    bool isUsers = false, isFavourite = false;
+
+    juce::String tag() const;  // "A10": group, user's own, favourite
+    bool operator==(const PresetMarks&) const = default;
+};
+
+/// Cuts the rank tag off: the last "(xyz)" of three characters, when it stands at the end. "Haze (live)" has none.
+std::optional<PresetMarks> takeRankTag(juce::String& text);
+
+/// One preset of the browser's list.
+struct PresetInfo {
+    juce::String name;  // as stored in the file; it only sorts
+    juce::String rank;  // "A10"
+    juce::String path;
+};
+
+struct PresetTrailer {
+    juce::String name;  // with its pack in front. It only sorts: a preset is called as its file is
+    std::optional<PresetMarks> marks;
+    std::size_t begin = 0;  // its first byte in the text
+
+    /// Null where the text isn't a preset's.
+    static std::optional<PresetTrailer> find(std::string_view presetText);
+    /// Reads no more than the end of the file.
+    static std::optional<PresetTrailer> readFrom(const juce::File& file);
+
+    /// The text with this trailer in place of its own.
+    std::string writeInto(std::string_view presetText) const;
+    juce::String text() const;
+};
+
+}  // namespace tovex
