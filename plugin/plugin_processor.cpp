@@ -163,9 +163,10 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
 
 std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::File& file) {
     const auto document = readPresetFile(file);
-    if (document.root != nullptr) return readPreset(*document.root);
-    auto load = std::make_unique<PresetLoad>();
-    load->error = document.error;
+    auto load = document.root != nullptr ? readPreset(*document.root) : std::make_unique<PresetLoad>();
+    if (document.root == nullptr) load->error = document.error;
+    load->name.set(presetNameOf(file).toRawUTF8());
+    load->isFavourite = document.marks.isFavourite;
     return load;
 }
 
@@ -187,11 +188,21 @@ std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::XmlElemen
 void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> load) {
     std::unique_ptr<PresetLoad> spent;
     const EngineGate::Visit visit(gate);
-    if (load->error != PresetError::none) post(report::PresetNotLoaded{ .error = load->error });
+    if (load->error != PresetError::none && preset_change.lastRequest() == request)
+        post(report::PresetNotLoaded{ .ticket = load->ticket, .error = load->error });
     spent = preset_change.deliver(request, std::move(load));
 }
 
-void KELOAudioProcessor::savePreset(const PresetSave& save) {
+void KELOAudioProcessor::keepPreset(int request, int ticket) {
+    std::unique_ptr<PresetLoad> spent;
+    const EngineGate::Visit visit(gate);
+    if (preset_change.lastRequest() != request) return;
+    spent = preset_change.deliver(request, std::make_unique<PresetLoad>());
+    post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = fx_chain.preset.PRESET_FAVOURITE },
+           CommandText(fx_chain.preset.PRESET_NAME) });
+}
+
+bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     std::optional<PresetSnapshot> snapshot;
     juce::String product;
     {
@@ -204,19 +215,27 @@ void KELOAudioProcessor::savePreset(const PresetSave& save) {
     }
     juce::XmlElement root("PRESET");
     snapshot->writeTo(root, 0, false);
-    const auto folder = save.file.getParentDirectory();
-    const auto name = save.file.getFileNameWithoutExtension();
-    const auto shownName = save.isInPack ? "/" + folder.getFileName() + "/" + name : name;
-    if (save.isInPack) folder.createDirectory();
-    const bool isSaved = replaceFile(
-        save.file, writePresetText(root, product, shownName, name, { 'A', save.isUsers, save.isFavourite }));
+    const auto name = presetNameOf(save.file);
+    if (save.file.isAChildOf(Paths::get(Folder::presets))) save.file.getParentDirectory().createDirectory();
+    const bool isSaved =
+        replaceFile(save.file, writePresetText(root, product, name, save.file.getFileNameWithoutExtension(),
+                                               { 'A', save.isUsers, save.isFavourite }));
     if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
 
     const EngineGate::Visit visit(gate);
-    if (!isSaved) return post(report::PresetNotSaved{});
-    if (save.isQuiet) return;
-    post({ report::PresetSaved{}, CommandText(shownName.toRawUTF8()) });
-    post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
+    if (!isSaved) {
+        post(report::PresetNotSaved{ .ticket = save.ticket });
+        return false;
+    }
+    if (!save.isCopy) {
+        kqv::toolbox::txt::utf8::strncpy_0(fx_chain.preset.PRESET_NAME, name.toRawUTF8(),
+                                           sizeof fx_chain.preset.PRESET_NAME);
+        fx_chain.preset.PRESET_EDITED = false;
+        fx_chain.preset.PRESET_FAVOURITE = save.isFavourite;
+    }
+    post({ report::PresetSaved{ .ticket = save.ticket, .isQuiet = save.isQuiet }, CommandText(name.toRawUTF8()) });
+    if (!save.isQuiet) post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
+    return true;
 }
 
 void KELOAudioProcessor::ACTIVATOR_STORE_ALL_TEXTS() {
@@ -236,16 +255,12 @@ void KELOAudioProcessor::callMidiPreset(int slot) {
         lastRequest = preset_change.lastRequest();
     }
     const auto load = readPreset(file);
-    const auto name = file.getFileNameWithoutExtension();
     std::unique_ptr<PresetLoad> overtaken;
     const EngineGate::Visit visit(gate);
     if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
     if (preset_change.lastRequest() != lastRequest) return;
     overtaken = preset_change.cancel();
     load->applyTo(fx_chain);
-    kqv::toolbox::txt::utf8::strncpy_0(fx_chain.preset.PRESET_NAME, name.toRawUTF8(),
-                                       sizeof fx_chain.preset.PRESET_NAME);
-    post({ report::PresetCalled{}, CommandText(name.toRawUTF8()) });
     bridge.cut();
 }
 

@@ -4,7 +4,6 @@
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
-#include "engine/chain/preset_trailer.h"
 #include "plugin/command_channel.h"
 #include "plugin/engine_gate.h"
 #include "plugin/midi_presets.h"
@@ -19,9 +18,10 @@ namespace tovex {
 
 struct PresetSave {
     juce::File file;
-    bool isInPack = false;  // the browser shows the folder in front of the name
+    int ticket = 0;
     bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;  // no report of a success
+    bool isQuiet = false;  // the browser isn't asked to list the file
+    bool isCopy = false;   // what sounds keeps its name and stays edited
 };
 
 /// A base, so that it outlives every record: those in the processor's own queue are a base's as well.
@@ -65,11 +65,15 @@ public:
     std::unique_ptr<PresetLoad> readPreset(const juce::File& file);        // [outside]
     std::unique_ptr<PresetLoad> readPreset(const juce::XmlElement& root);  // [outside]
     void deliverPreset(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
-    void savePreset(const PresetSave& save);                               // [outside]
-    void ACTIVATOR_STORE_ALL_TEXTS();  // [outside] finds the presets that MIDI calls
+    /// Ends a change that has begun: the present sound returns, and the window hears what it is called.
+    void keepPreset(int request, int ticket);  // [outside]
+    bool savePreset(const PresetSave& save);   // [outside]
+    void ACTIVATOR_STORE_ALL_TEXTS();          // [outside] finds the presets that MIDI calls
 
     /// After every change of the generators' structure. The sound goes on meanwhile. [service thread]
     void rebuildStructure();
+
+    bool was_preset_saved = false;  // [service thread] the last time that the window asked for it
 
     // --- Preferences
     bool get_ZARN_Preference(int index) const;                       // [outside]
@@ -90,7 +94,6 @@ public:
     fast_Bezier bezier_table;
     Engine_FX_Chain fx_chain{ &bezier_table };
     PresetChange preset_change;
-    std::vector<PresetInfo> preset_list_cache;
     bool midi_learn_mode = false;
     int gui_height = 0;  // 0 = not known yet
 

@@ -1,5 +1,8 @@
 #include "plugin/preset_change.h"
 
+#include "engine/chain/messages/preset_messages.h"
+#include "engine/dsp/text.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -10,6 +13,11 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
     chain.HOST_PARAM_init_all_values_before_preset_Load(locks);
     preset->applyTo(chain, &locks);
     chain.HOST_PARAM_update_all_values_after_preset_Load(false, defaultMidiMap ? &*defaultMidiMap : nullptr);
+
+    kqv::toolbox::txt::utf8::strncpy_0(chain.preset.PRESET_NAME, name.c_str(), sizeof chain.preset.PRESET_NAME);
+    chain.preset.PRESET_FAVOURITE = isFavourite;
+    chain.preset.PRESET_EDITED = false;
+    chain.post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = isFavourite }, std::move(name) });
 }
 
 void PresetChange::prepare(double sampleRate) noexcept {

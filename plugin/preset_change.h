@@ -16,6 +16,11 @@ struct PresetLoad {
     UserLocks locks{};
     std::optional<std::vector<MIDIMAP_Structure>> defaultMidiMap;
 
+    // What the window is told once it sounds.
+    CommandText name;
+    bool isFavourite = false;
+    int ticket = 0;
+
     void applyTo(Engine_FX_Chain& chain) noexcept;  // [audio]
 };
 

@@ -11,7 +11,7 @@ constexpr std::size_t maxEntryBytes = 32 << 20;  // a few kilobytes can unpack t
 constexpr int shortestText = 10, readAttempts = 11;
 
 PresetDocument failure(PresetError error) {
-    return { nullptr, error };
+    return { nullptr, error, {} };
 }
 
 }  // namespace
@@ -23,7 +23,8 @@ PresetError checkPreset(const juce::XmlElement& root) {
 }
 
 PresetDocument readPresetText(const juce::String& text) {
-    if (!PresetTrailer::find(text.toRawUTF8())) return failure(PresetError::noEndMark);
+    const auto trailer = PresetTrailer::find(text.toRawUTF8());
+    if (!trailer) return failure(PresetError::noEndMark);
     const auto body = text.fromFirstOccurrenceOf(":", false, false).upToFirstOccurrenceOf(":", false, false);
     juce::MemoryOutputStream archiveBytes;
     if (!juce::Base64::convertFromBase64(archiveBytes, body)) return failure(PresetError::notBase64);
@@ -37,7 +38,7 @@ PresetDocument readPresetText(const juce::String& text) {
     auto root = xmlFromBinary(content.getData(), content.getSize());
     if (root == nullptr) return failure(PresetError::notXml);
     if (const auto error = checkPreset(*root); error != PresetError::none) return failure(error);
-    return { std::move(root), PresetError::none };
+    return { std::move(root), PresetError::none, trailer->marks.value_or(PresetMarks{}) };
 }
 
 PresetDocument readPresetFile(const juce::File& file) {

@@ -28,6 +28,7 @@ enum class PresetError {
 struct PresetDocument {
     std::unique_ptr<juce::XmlElement> root;  // "PRESET" with its data; null when `error` says why
     PresetError error = PresetError::none;
+    PresetMarks marks{};
 };
 
 PresetDocument readPresetText(const juce::String& text);

@@ -1,6 +1,7 @@
 #include "engine/chain/preset_trailer.h"
 
 #include "engine/dsp/foreign_text.h"
+#include "engine/dsp/paths.h"
 
 namespace tovex {
 namespace {
@@ -31,6 +32,12 @@ std::optional<PresetMarks> takeRankTag(juce::String& text) {
     const PresetMarks marks{ static_cast<char>(text[begin + 1]), text[begin + 2] == '1', text[begin + 3] == '1' };
     text = text.substring(0, begin).trimEnd();
     return marks;
+}
+
+juce::String presetNameOf(const juce::File& file) {
+    const auto folder = Paths::get(Folder::presets);
+    if (!file.isAChildOf(folder)) return file.getFileNameWithoutExtension();
+    return file.getRelativePathFrom(folder).replaceCharacter('\\', '/').upToLastOccurrenceOf(".", false, false);
 }
 
 std::optional<PresetTrailer> PresetTrailer::find(std::string_view presetText) {

@@ -28,6 +28,9 @@ struct PresetInfo {
     juce::String path;
 };
 
+/// What a preset is called: its file, with its pack in front, as in "Stage/Haze".
+juce::String presetNameOf(const juce::File& file);
+
 struct PresetTrailer {
     juce::String name;  // with its pack in front. It only sorts: a preset is called as its file is
     std::optional<PresetMarks> marks;

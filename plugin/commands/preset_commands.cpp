@@ -20,11 +20,10 @@ void beginLoad(Processor& processor, command::LoadPreset& load, COMMAND_POST& re
 
 void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& record) {
     if (record.text.isEmpty()) return;
-    const auto* const document = record.payload.get<juce::XmlElement>();
-    processor.deliverPreset(load.request,
-                            document != nullptr
-                                ? processor.readPreset(*document)
-                                : processor.readPreset(juce::File(juce::String::fromUTF8(record.text.c_str()))));
+    if (load.onlyAfterSave && !processor.was_preset_saved) return processor.keepPreset(load.request, load.ticket);
+    auto preset = processor.readPreset(juce::File(juce::String::fromUTF8(record.text.c_str())));
+    preset->ticket = load.ticket;
+    processor.deliverPreset(load.request, std::move(preset));
     // The shapes have changed too, which no parameter tells: the host must offer to save its project.
     processor.updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true));
 }
@@ -32,16 +31,16 @@ void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& r
 void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& record) {
     const auto path = juce::String::fromUTF8(record.text.c_str());
     if (path.isEmpty() || !juce::File::isAbsolutePath(path)) return;
-    processor.savePreset({ .file = path,
-                           .isInPack = save.isInPack,
-                           .isUsers = save.isUsers,
-                           .isFavourite = save.isFavourite,
-                           .isQuiet = save.isQuiet });
+    processor.was_preset_saved = processor.savePreset({ .file = path,
+                                                        .ticket = save.ticket,
+                                                        .isUsers = save.isUsers,
+                                                        .isFavourite = save.isFavourite,
+                                                        .isQuiet = save.isQuiet,
+                                                        .isCopy = save.isCopy });
 }
 
-void takePresetList(Processor& processor, const command::StorePresetList&, COMMAND_POST& record) {
-    if (auto* const list = record.payload.get<std::vector<PresetInfo>>(); list != nullptr && !list->empty())
-        processor.preset_list_cache.swap(*list);
+void refreshFiles(Processor& processor, const command::RefreshPresetFiles&) {
+    processor.ACTIVATOR_STORE_ALL_TEXTS();
 }
 
 void setName(Processor& processor, const command::SetPresetName&, COMMAND_POST& record) {
@@ -55,7 +54,7 @@ void updateHostParameters(Processor& processor, const command::UpdateHostParamet
 
 constexpr CommandRow rows[] = {
     inEngine<updateHostParameters>(), inService<load, beginLoad>(), inService<save>(),
-    inEngine<takePresetList>(),       inEngine<setName>(),
+    inService<refreshFiles>(),        inEngine<setName>(),
 };
 
 }  // namespace

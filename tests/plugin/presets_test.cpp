@@ -145,7 +145,7 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
     KELOAudioProcessor plugin;
     struct Case {
         const char* path;
-        bool isInPack, isQuiet;
+        bool isQuiet;
         std::multimap<int, std::string> reports;
     };
     const auto at = [&](const char* path) { return presetFolder().getChildFile(path); };
@@ -153,20 +153,85 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
     constexpr int saved = report::PresetSaved::code, added = report::PresetAdded::code,
                   notSaved = report::PresetNotSaved::code;
     const Case cases[] = {
-        { "One.txt", false, false, { { saved, "One" }, { added, full("One.txt") } } },
-        { "Pack/Two.txt", true, false, { { saved, "/Pack/Two" }, { added, full("Pack/Two.txt") } } },
-        { "Pack/Two.txt", true, true, {} },
-        { "Missing/Three.txt", false, false, { { notSaved, "" } } },
-        { "Missing/Three.txt", false, true, { { notSaved, "" } } },
+        { "One.txt", false, { { saved, "One" }, { added, full("One.txt") } } },
+        { "Pack/Two.txt", false, { { saved, "Pack/Two" }, { added, full("Pack/Two.txt") } } },
+        { "Pack/Two.txt", true, { { saved, "Pack/Two" } } },
+        { "../Missing/Three.txt", false, { { notSaved, "" } } },
+        { "../Missing/Three.txt", true, { { notSaved, "" } } },
     };
     for (const Case& c : cases) {
-        plugin.savePreset({ .file = at(c.path), .isInPack = c.isInPack, .isQuiet = c.isQuiet });
+        plugin.savePreset({ .file = at(c.path), .isQuiet = c.isQuiet });
         auto reports = reportsOf(plugin);
         std::erase_if(reports, [](const auto& report) {
             return report.first != saved && report.first != added && report.first != notSaved;
         });
         EXPECT_EQ(reports, c.reports) << c.path;
         EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(notSaved));
+    }
+}
+
+// Name and star go with the sound that they belong to: whatever fails, they stay.
+TEST_F(Presets, TheWindowHearsWhatSounds) {
+    KELOAudioProcessor plugin;
+    plugin.editor_alive = true;
+    const auto bass = presetFolder().getChildFile("Bass Engine.txt"),
+               rain = presetFolder().getChildFile("Stage/Rain.txt");
+    ASSERT_TRUE(rain.getParentDirectory().createDirectory().wasOk());
+    ASSERT_TRUE(presetFolder().getChildFile("Keys Rain.txt").copyFileTo(rain));
+    rain.replaceWithText(rain.loadFileAsString().replace("00)", "01)"));
+    const auto outside = home.getChildFile("missing/Nowhere.txt"), gone = presetFolder().getChildFile("Gone.txt");
+
+    struct Case {
+        const char* what;
+        std::vector<COMMAND_POST> commands;
+        const char* heard;
+        bool isFavourite;
+        int answer;
+    };
+    const auto load = [](const juce::File& file, bool onlyAfterSave = false) {
+        return COMMAND_POST(command::LoadPreset{ .ticket = 7, .onlyAfterSave = onlyAfterSave },
+                            CommandText(file.getFullPathName().toRawUTF8()));
+    };
+    const auto save = [](const juce::File& file) {
+        return COMMAND_POST(command::SavePreset{ .isQuiet = true }, CommandText(file.getFullPathName().toRawUTF8()));
+    };
+    const auto commands = [](auto&&... records) {
+        std::vector<COMMAND_POST> list;
+        (list.push_back(std::move(records)), ...);
+        return list;
+    };
+    Case cases[] = {
+        { "a favourite in a pack", commands(load(rain)), "Stage/Rain", true, report::PresetLoaded::code },
+        { "a missing file", commands(load(gone)), "Stage/Rain", true, report::PresetNotLoaded::code },
+        { "two at once", commands(load(gone), load(bass)), "Bass Engine", false, report::PresetLoaded::code },
+        { "after a save that failed", commands(save(outside), load(rain, true)), "Bass Engine", false,
+          report::PresetLoaded::code },
+        { "after a save", commands(save(bass), load(rain, true)), "Stage/Rain", true, report::PresetLoaded::code },
+    };
+    render(plugin, steadyTone(0.01), {});
+    for (Case& c : cases) {
+        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
+        }
+        for (COMMAND_POST& command : c.commands) ASSERT_TRUE(send(plugin, std::move(command)));
+        RenderSettings settings;
+        settings.isOffline = false;
+        settings.inRealTime = true;  // the service thread reads the file meanwhile
+        render(plugin, steadyTone(0.3), settings);
+        std::vector<int> answers;
+        std::string name;
+        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
+            const auto* const loaded = report->as<report::PresetLoaded>();
+            const auto* const failed = report->as<report::PresetNotLoaded>();
+            if (loaded == nullptr && failed == nullptr) continue;
+            answers.push_back(report->code);
+            EXPECT_EQ(loaded != nullptr ? loaded->ticket : failed->ticket, 7) << c.what;
+            if (loaded == nullptr) continue;
+            EXPECT_STREQ(report->text.c_str(), c.heard) << c.what;
+            EXPECT_EQ(loaded->isFavourite, c.isFavourite) << c.what;
+        }
+        EXPECT_EQ(answers, std::vector{ c.answer }) << c.what;
+        EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, c.heard) << c.what;
+        EXPECT_EQ(plugin.fx_chain.preset.PRESET_FAVOURITE, c.isFavourite) << c.what;
     }
 }
 

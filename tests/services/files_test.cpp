@@ -4,8 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include <set>
 #include <fstream>
+#include <set>
 #include <thread>
 #include <vector>
 

@@ -7,9 +7,13 @@ enum class PresetError;
 
 namespace tovex::report {
 
-/// Text: the name as the browser shows it.
+// The browser knows an answer by its ticket: that of the command, or 0 for what it hasn't asked for.
+
+/// Text: the preset's name, as in PresetLoaded.
 struct PresetSaved {
     static constexpr int code = 509;
+    int ticket = 0;
+    bool isQuiet = false;
 };
 
 /// Text: the path of a file that the browser doesn't list yet.
@@ -17,18 +21,22 @@ struct PresetAdded {
     static constexpr int code = 510;
 };
 
-/// Text: the name of a preset that MIDI has called.
-struct PresetCalled {
+/// What sounds from now on. Text: its name with its pack in front, "Stage/Haze".
+struct PresetLoaded {
     static constexpr int code = 513;
+    int ticket = 0;
+    bool isFavourite = false;
 };
 
 struct PresetNotLoaded {
     static constexpr int code = 527;
+    int ticket = 0;
     PresetError error = {};
 };
 
 struct PresetNotSaved {
     static constexpr int code = 538;
+    int ticket = 0;
 };
 
 /// Text: the preset's name.
@@ -48,21 +56,25 @@ struct UpdateHostParameters {
     static constexpr int code = 1009;
 };
 
-/// Text: the file. Payload: juce::XmlElement, if the document is at hand already.
+/// Text: the file. It says itself what the preset is called and whether it is a favourite.
 struct LoadPreset {
     static constexpr int code = 1010;
-    int request = 0;  // filled in by the engine
+    int ticket = 0;
+    bool onlyAfterSave = false;  // if the save before it has failed, the present sound comes back
+    int request = 0;             // filled in by the engine
 };
 
 /// Text: the file's full path.
 struct SavePreset {
     static constexpr int code = 1011;
-    bool isInPack = false, isUsers = false, isFavourite = false;
-    bool isQuiet = false;  // no report of a success
+    int ticket = 0;
+    bool isUsers = false, isFavourite = false;
+    bool isQuiet = false;  // the browser isn't asked to list the file
+    bool isCopy = false;   // what sounds keeps its name and stays edited
 };
 
-/// Payload: std::vector<PresetInfo>
-struct StorePresetList {
+/// Files have changed without the engine: the presets that MIDI calls are looked for again.
+struct RefreshPresetFiles {
     static constexpr int code = 1023;
 };
 
