@@ -15,3 +15,19 @@ function(tovex_warnings target)
     target_link_options(${target} PUBLIC -fsanitize=${TOVEX_SANITIZE})
   endif()
 endfunction()
+
+# Reading the framework's headers takes most of a file's compile time, so they are read once for all libraries that stand
+# on them. Programs are compiled with other flags and have their own. CMAKE_DISABLE_PRECOMPILE_HEADERS=ON builds without,
+# which tells whether each file still names what it needs.
+function(tovex_shares_headers target from)
+  target_precompile_headers(${target} REUSE_FROM ${from})
+  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    target_compile_options(${target} PRIVATE -fpch-preprocess)  # ccache needs it
+  endif()
+endfunction()
+function(tovex_makes_headers target)
+  target_precompile_headers(${target} PRIVATE ${ARGN})
+  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    target_compile_options(${target} PRIVATE -fpch-preprocess)
+  endif()
+endfunction()

@@ -1,0 +1,2 @@
+// The headers that all tests share are compiled together with this program.
+int main() {}
