@@ -29,19 +29,25 @@ constexpr const char* usage =
   --realtime                 one second takes one second
   --window                   open the editor and leave it open
   --picture FILE             open the editor, save what it shows as PNG, and close
+  --screen FILE              the same with the whole screen, since menus reach beyond the window
+  --size WIDTHxHEIGHT        of the editor, in logical pixels
+  --scale FACTOR             pixels of the screen for each of them, as hosts ask for on fine displays
+  --after SECONDS            when the picture is taken (2.5)
 )";
 
 struct Options {
-    juce::File plugin, input, output, loadState, saveState, picture;
+    juce::File plugin, input, output, loadState, saveState, picture, screen;
     juce::String sound = "song";
     double seconds = 16.0;
     RenderSettings render;
     std::vector<std::pair<juce::String, ParameterMove>> namedMoves;
     bool isListing = false, opensWindow = false;
+    juce::Point<int> size;  // 0 = as the editor opens
+    float scale = 1.0f;
+    double pictureSeconds = 2.5;
 
-    bool wantsSound() const {
-        return output != juce::File() || (!isListing && !opensWindow && picture == juce::File());
-    }
+    bool wantsPicture() const { return picture != juce::File() || screen != juce::File(); }
+    bool wantsSound() const { return output != juce::File() || (!isListing && !opensWindow && !wantsPicture()); }
 };
 
 juce::File fileAt(const juce::String& path) {
@@ -112,6 +118,12 @@ constexpr OptionRow optionRows[] = {
     { "--realtime", false, [](Options& o, const juce::String&) { o.render.inRealTime = true; o.render.isOffline = false; } },
     { "--window", false, [](Options& o, const juce::String&) { o.opensWindow = true; } },
     { "--picture", true, [](Options& o, const juce::String& v) { o.picture = fileAt(v); } },
+    { "--screen", true, [](Options& o, const juce::String& v) { o.screen = fileAt(v); } },
+    { "--size", true, [](Options& o, const juce::String& v) {
+         o.size = { v.upToFirstOccurrenceOf("x", false, true).getIntValue(), v.fromFirstOccurrenceOf("x", false, true).getIntValue() };
+     } },
+    { "--scale", true, [](Options& o, const juce::String& v) { o.scale = juce::jlimit(0.25f, 8.0f, v.getFloatValue()); } },
+    { "--after", true, [](Options& o, const juce::String& v) { o.pictureSeconds = juce::jlimit(0.0, 3600.0, v.getDoubleValue()); } },
 };
 // clang-format on
 
@@ -188,12 +200,27 @@ bool play(juce::AudioProcessor& plugin, Options& options) {
     return false;
 }
 
+/// Nothing to do for an empty name.
+bool savePicture(const juce::File& file, void* nativeHandle) {
+    if (file == juce::File()) return true;
+    const auto picture = photographWindow(nativeHandle);
+    juce::MemoryOutputStream png;
+    if (picture.isValid() && juce::PNGImageFormat().writeImageToStream(picture, png) &&
+        replaceFile(file, png.getMemoryBlock()))
+        return true;
+    std::fprintf(stderr, "tovex_host: %s could not be written\n", file.getFullPathName().toRawUTF8());
+    return false;
+}
+
 class EditorWindow : public juce::DocumentWindow {
 public:
-    explicit EditorWindow(juce::AudioProcessor& plugin)
+    EditorWindow(juce::AudioProcessor& plugin, juce::Point<int> size, float scale)
         : DocumentWindow(plugin.getName(), juce::Colours::black, DocumentWindow::closeButton) {
         setUsingNativeTitleBar(true);
-        setContentOwned(plugin.createEditorIfNeeded(), true);
+        auto* const editor = plugin.createEditorIfNeeded();
+        setContentOwned(editor, true);
+        if (scale != 1.0f) editor->setScaleFactor(scale);
+        if (size.x > 0 && size.y > 0) editor->setSize(size.x, size.y);
         setResizable(true, false);
         centreWithSize(getWidth(), getHeight());
         setVisible(true);
@@ -230,20 +257,16 @@ int run(int argc, char** argv) {
     auto* const messages = juce::MessageManager::getInstance();
     const auto finish = [messages] { juce::MessageManager::callAsync([messages] { messages->stopDispatchLoop(); }); };
     std::unique_ptr<EditorWindow> window;
-    if (options.opensWindow || options.picture != juce::File()) {
+    if (options.opensWindow || options.wantsPicture()) {
         if (!plugin->hasEditor()) {
             std::fprintf(stderr, "tovex_host: the plug-in has no window here\n");
             return 1;
         }
-        window = std::make_unique<EditorWindow>(*plugin);
+        window = std::make_unique<EditorWindow>(*plugin, options.size, options.scale);
     }
-    if (options.picture != juce::File())
-        juce::Timer::callAfterDelay(2500, [&] {
-            const auto picture = photographWindow(window->getWindowHandle());
-            options.picture.deleteFile();
-            juce::FileOutputStream stream(options.picture);
-            hasPlayed =
-                picture.isValid() && stream.openedOk() && juce::PNGImageFormat().writeImageToStream(picture, stream);
+    if (options.wantsPicture())
+        juce::Timer::callAfterDelay(juce::roundToInt(options.pictureSeconds * 1000.0), [&] {
+            hasPlayed = savePicture(options.picture, window->getWindowHandle()) && savePicture(options.screen, nullptr);
             messages->stopDispatchLoop();
         });
     std::thread audio;

@@ -12,19 +12,30 @@ namespace tovex {
 juce::Image photographWindow(void* nativeHandle) {
 #if JUCE_LINUX
     Display* const display = XOpenDisplay(nullptr);
-    if (display == nullptr || nativeHandle == nullptr) return {};
-    const auto window = static_cast<Window>(reinterpret_cast<std::uintptr_t>(nativeHandle));
+    if (display == nullptr) return {};
+    const auto window = nativeHandle != nullptr ? static_cast<Window>(reinterpret_cast<std::uintptr_t>(nativeHandle))
+                                                : DefaultRootWindow(display);
     juce::Image picture;
     XWindowAttributes attributes{};
     if (XGetWindowAttributes(display, window, &attributes) != 0) {
-        if (XImage* const seen = XGetImage(display, window, 0, 0, static_cast<unsigned>(attributes.width),
-                                           static_cast<unsigned>(attributes.height), AllPlanes, ZPixmap)) {
-            picture = juce::Image(juce::Image::RGB, attributes.width, attributes.height, false);
-            for (int y = 0; y < attributes.height; ++y)
-                for (int x = 0; x < attributes.width; ++x)
+        // What lies beyond the edge of the screen has no pixels.
+        int left = 0, top = 0;
+        Window child = 0;
+        XTranslateCoordinates(display, window, attributes.root, 0, 0, &left, &top, &child);
+        const auto seen = juce::Rectangle(left, top, attributes.width, attributes.height)
+                              .getIntersection({ WidthOfScreen(attributes.screen), HeightOfScreen(attributes.screen) })
+                              .translated(-left, -top);
+        XImage* const image = seen.isEmpty() ? nullptr
+                                             : XGetImage(display, window, seen.getX(), seen.getY(),
+                                                         static_cast<unsigned>(seen.getWidth()),
+                                                         static_cast<unsigned>(seen.getHeight()), AllPlanes, ZPixmap);
+        if (image != nullptr) {
+            picture = juce::Image(juce::Image::RGB, seen.getWidth(), seen.getHeight(), false);
+            for (int y = 0; y < seen.getHeight(); ++y)
+                for (int x = 0; x < seen.getWidth(); ++x)
                     picture.setPixelAt(x, y,
-                                       juce::Colour(0xff000000u | static_cast<juce::uint32>(XGetPixel(seen, x, y))));
-            XDestroyImage(seen);
+                                       juce::Colour(0xff000000u | static_cast<juce::uint32>(XGetPixel(image, x, y))));
+            XDestroyImage(image);
         }
     }
     XCloseDisplay(display);
@@ -32,7 +43,7 @@ juce::Image photographWindow(void* nativeHandle) {
 #elif JUCE_WINDOWS
     const auto window = static_cast<HWND>(nativeHandle);
     RECT area{};
-    GetClientRect(window, &area);
+    GetClientRect(window != nullptr ? window : GetDesktopWindow(), &area);
     const int width = area.right, height = area.bottom;
     if (width <= 0 || height <= 0) return {};
     BITMAPINFO format{};
