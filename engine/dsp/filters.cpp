@@ -14,7 +14,7 @@ void Biquad::process_block(float* dst, const float* src, int nbr_spl) noexcept {
 
 // No tuning lets the energy in `band` and `low` grow by itself, and so no mixture of two does: the way from one tuning
 // to another is as stable as its ends.
-void StateVariable::tune(const AnalogueFilter& s, double k) noexcept {
+void StateVariable::tune(const AnalogueFilter& s, double k, int firstLane, int lastLane) noexcept {
     const double g = std::sqrt(s.a0 / s.a2) / k, damping = s.a1 / std::sqrt(s.a0 * s.a2);
     const double scale = 2.0 / (1.0 + g * (g + damping));
     const double band1 = s.b1 / std::sqrt(s.a0 * s.a2) - damping * s.b2 / s.a2, low1 = s.b0 / s.a0 - s.b2 / s.a2;
@@ -24,7 +24,8 @@ void StateVariable::tune(const AnalogueFilter& s, double k) noexcept {
     const double values[] = { g * scale,   -g * (g + damping) * scale, g * g * scale, gain, s.b2 / s.a2, band1 * share,
                               low1 * share };
     const Tuning last = target;
-    std::ranges::transform(values, target.begin(), [](double value) { return Float4(static_cast<float>(value)); });
+    for (std::size_t i = 0; i < target.size(); ++i)
+        target[i] = mergeLanes(firstLane, lastLane, Float4(static_cast<float>(values[i])), target[i]);
     if (std::memcmp(&last, &target, sizeof target) != 0) clock.start();
 }
 

@@ -80,8 +80,8 @@ public:
     /// A filter that runs at four times the host's rate needs four times the length.
     explicit StateVariable(int glideLength = 64) noexcept : clock(glideLength) {}
 
-    /// The following samples glide there. k comes from prewarp().
-    void tune(const AnalogueFilter& s, double k) noexcept;
+    /// The following samples glide there. k comes from prewarp(). Lanes may differ.
+    void tune(const AnalogueFilter& s, double k, int firstLane = 0, int lastLane = 3) noexcept;
     void clear_buffers() noexcept { band = low = {}; }
 
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
@@ -102,6 +102,36 @@ private:
     Float4 band, low;
     GlideClock clock;
     bool isMoving = false;
+};
+
+/// The same for filters of first order.
+class FirstOrder {
+public:
+    explicit FirstOrder(int glideLength = 64) noexcept : toLow(glideLength), direct(glideLength), ofLow(glideLength) {}
+
+    void tune(const AnalogueFilter& s, double k) noexcept {
+        const double g = s.a0 / (s.a1 * k), high = s.b1 / s.a1;
+        toLow.to(static_cast<float>(g / (1.0 + g)));
+        direct.to(static_cast<float>(high));
+        ofLow.to(static_cast<float>(s.b0 / s.a0 - high));
+    }
+    void clear_buffers() noexcept { memory = {}; }
+    /// As if this level had stood at the input for long.
+    void settle(Float4 level) noexcept { memory = level; }
+
+    void begin(int length, bool isSteady) noexcept {
+        ramps = { toLow.over(length, isSteady), direct.over(length, isSteady), ofLow.over(length, isSteady) };
+    }
+    Float4 process_sample(Float4 x) noexcept {
+        const Float4 rise = (x - memory) * Float4(ramps[0].next()), low = memory + rise;
+        memory = low + rise;
+        return Float4(ramps[1].next()) * x + Float4(ramps[2].next()) * low;
+    }
+
+private:
+    Glide toLow, direct, ofLow;
+    std::array<Ramp, 3> ramps{};
+    Float4 memory;
 };
 
 /// First-order all-pass sections in series, all with one coefficient: the heart of a phaser.

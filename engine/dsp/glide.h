@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 
 namespace kqv::dsp {
 
@@ -51,9 +52,45 @@ public:
         return ramp;
     }
 
+    bool restsAt(float wanted) const noexcept { return !clock.isRunning() && target == wanted; }
+
 private:
     GlideClock clock;
     float target = 0.0f, value = 0.0f;
+};
+
+/// A setting that has no values in between, such as a choice. Old and new run side by side and fade into each other;
+/// what is wanted meanwhile waits.
+template <class Setting>
+class Choice {
+public:
+    explicit Choice(int newLength = 64) noexcept : length(static_cast<float>(newLength)) {}
+
+    void to(const Setting& newWanted) noexcept { wanted = newWanted; }
+    /// Once per block: the share of `now()`. The rest belongs to `before()`.
+    Ramp over(int blockLength, bool isSteady) noexcept {
+        if (isSteady) {
+            newer = older = wanted;
+            share = 1.0f;
+        }
+        hasBegun = share == 1.0f && !(wanted == newer);
+        if (hasBegun) {
+            older = std::exchange(newer, wanted);
+            share = 0.0f;
+        }
+        const float start = share, samples = static_cast<float>(blockLength);
+        share = std::min(1.0f, start + samples / length);
+        return { start, (share - start) / samples };
+    }
+    /// Whether the block that began last has brought a new setting, which may take over the memory of the old one.
+    bool isNew() const noexcept { return hasBegun; }
+    const Setting& now() const noexcept { return newer; }
+    const Setting& before() const noexcept { return older; }
+
+private:
+    Setting wanted{}, newer{}, older{};
+    float length, share = 1.0f;
+    bool hasBegun = false;
 };
 
 }  // namespace kqv::dsp

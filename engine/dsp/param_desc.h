@@ -240,6 +240,7 @@ constexpr Display milliseconds(const char* format) { return { HelperDispNum::Pre
 constexpr Display decibels(const char* format) { return { HelperDispNum::Preset::decibels, format }; }
 /// The natural value times a constant.
 constexpr Display times(double multiplier, const char* format) { return { HelperDispNum::Preset::plain, format, multiplier }; }
+constexpr Display oneToRatio(const char* format) { return { HelperDispNum::Preset::oneToRatio, format }; }
 constexpr Display chosenText() { return { HelperDispNum::Preset::plain, "%s" }; }
 // clang-format on
 

@@ -24,6 +24,7 @@ struct Float4 {
     }
     void store(float* to) const noexcept { std::memcpy(to, &lanes, sizeof lanes); }
 
+    friend Float4 operator-(Float4 a) noexcept { return -a.lanes; }
     friend Float4 operator+(Float4 a, Float4 b) noexcept { return a.lanes + b.lanes; }
     friend Float4 operator-(Float4 a, Float4 b) noexcept { return a.lanes - b.lanes; }
     friend Float4 operator*(Float4 a, Float4 b) noexcept { return a.lanes * b.lanes; }
@@ -35,6 +36,9 @@ inline Float4 min(Float4 a, Float4 b) noexcept {
 }
 inline Float4 max(Float4 a, Float4 b) noexcept {
     return a.lanes > b.lanes ? a.lanes : b.lanes;
+}
+inline Float4 abs(Float4 x) noexcept {
+    return max(x, -x);
 }
 inline Float4 limited(Float4 x, Float4 lowest, Float4 highest) noexcept {
     return min(max(x, lowest), highest);

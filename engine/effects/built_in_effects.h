@@ -9,5 +9,6 @@ namespace tovex {
 
 std::unique_ptr<EffectObject> makeVolume(double sampleRate);
 std::unique_ptr<EffectObject> makeRingMod(double sampleRate);
+std::unique_ptr<EffectObject> makeMoogLpf(double sampleRate);
 
 }  // namespace tovex

@@ -61,7 +61,7 @@ constexpr EffectType types[] = {
     { 73, "KQV Frequency Shifter", moduleFrequencyShifter, compact,    10 },
     { 74, "KQV Harmonic Tremolo",  moduleHarmonicTremolo,  twoRow,     28 },
     { 75, "KQV Hyper Comb",        moduleHyperComb,        twoRow,     36 },
-    { 76, "KQV Moog LPF",          moduleMoogLpf,          singleRow,  16 },
+    { 76, "KQV Moog LPF",          moduleMoogLpf,          singleRow,  16, makeMoogLpf },
     { 77, "KQV Viziz Everur",      moduleNoiseBleach,      singleRow,  13 },
     { 78, "KQV Noise Chlorine",    moduleNoiseChlorine,    twoRow,     36 },
     { 79, "KQV Phaser",            modulePhaser,           twoRow,     23 },

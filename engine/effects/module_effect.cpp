@@ -32,21 +32,14 @@ constexpr TypeNeeds typeNeeds[] = {
 
 ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,
                            const ModuleNeeds& newNeeds, double sampleRate)
-    : needs(newNeeds), module(row.make(host)) {
+    : needs(newNeeds), module(row.make) {
     const auto indexOf = [&](Role role) {
         return static_cast<int>(std::ranges::find(controls, role, &EffectParameter::role) - controls.begin());
     };
     dryWet = indexOf(Role::dryWet);
     on = indexOf(Role::on);
     parameterCount = std::min(row.describe()->get_nbr_param(), dryWet);
-    lastSent.fill(-1.0f);  // no control stands there, so the first slice sends them all
-    for (std::size_t i = 0; i < events.size(); ++i) eventPointers[i] = &events[i];
-    set_Samplerate(sampleRate);
-}
-
-void ModuleEffect::set_Samplerate(double newSampleRate) {
-    int latency = 0;
-    module->reset(newSampleRate, maxSliceSamples, latency);
+    module.set_Samplerate(sampleRate);
 }
 
 void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept {
@@ -54,7 +47,7 @@ void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept
         end = nextCut(inputs, begin, audio.n);
         if (end - begin == audio.n) return processPiece(audio, inputs);
 
-        std::array<ParamPair, maxParameters> pairs;
+        std::array<ParamPair, 64> pairs;
         for (int i = 0; i < inputs.size(); ++i) {
             const ParamPair& pair = inputs.pair(i);
             pairs[static_cast<std::size_t>(i)] = { pair.v + begin * pair.per_sample, pair.per_sample };
@@ -85,43 +78,17 @@ void ModuleEffect::processPiece(const SliceAudio& audio, const SlotInputs& input
         return frame.end(audio);
     }
     const float* const unheard[] = { audio.left, audio.right };
-    module->listen(unheard, audio.n);
+    module.listen(unheard, audio.n);
 }
 
 void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const float* const in[] = { frame.input().left, frame.input().right };
     float* const out[] = { audio.left, audio.right };
-    kqv::piapi::ProcInfo block;
-    block.in_arr = in;
-    block.out_arr = out;
-    block.nbr_chn_in = block.nbr_chn_out = 2;
-    block.nbr_spl = audio.n;
-    block.evt_arr = eventPointers.data();
-    block.nbr_evt = collectEvents(inputs);
-    module->process_block(block);
+    for (int i = 0; i < parameterCount; ++i) module.set(i, inputs.first(i));
+    module.process(in, out, audio.n);
     if (needs.gain == 1.0f) return;
     for (float* side : out)
         for (int i = 0; i < audio.n; ++i) side[i] *= needs.gain;
-}
-
-int ModuleEffect::collectEvents(const SlotInputs& inputs) noexcept {
-    int count = 0;
-    for (int i = 0; i < parameterCount; ++i) {
-        float& last = lastSent[static_cast<std::size_t>(i)];
-        if (inputs.first(i) == last) continue;
-        last = inputs.first(i);
-        kqv::piapi::EventTs& event = events[static_cast<std::size_t>(count++)];
-        event.type = kqv::piapi::paramChange;
-        event.index = i;
-        event.val = last;
-    }
-    if (mustClear) {
-        kqv::piapi::EventTs& event = events[static_cast<std::size_t>(count++)];
-        event.type = kqv::piapi::resetRequest;
-        event.steady = event.clear = 1;
-        mustClear = false;
-    }
-    return count;
 }
 
 std::unique_ptr<EffectObject> makeModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,

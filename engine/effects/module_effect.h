@@ -4,9 +4,9 @@
 
 #include "engine/effects/effect_types.h"
 #include "engine/effects/mixing.h"
+#include "engine/effects/module_runner.h"
 #include "engine/modules/module_list.h"
 
-#include <array>
 #include <memory>
 #include <span>
 
@@ -25,9 +25,11 @@ public:
     ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls, const ModuleNeeds& newNeeds,
                  double sampleRate);
 
-    void set_Samplerate(double newSampleRate) override;
-    void Clear_Buffers() noexcept override { mustClear |= needs.isCleared; }
-    void reinitialise() noexcept override { mustClear = true; }
+    void set_Samplerate(double newSampleRate) override { module.set_Samplerate(newSampleRate); }
+    void Clear_Buffers() noexcept override {
+        if (needs.isCleared) module.clear();
+    }
+    void reinitialise() noexcept override { module.clear(); }
     bool is_active() const noexcept override { return frame.isActive(); }
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override;
 
@@ -38,22 +40,13 @@ protected:
     SlotFrame frame;
 
 private:
-    static constexpr int maxParameters = 64;
-
     void processPiece(const SliceAudio& audio, const SlotInputs& inputs) noexcept;
     /// The first sample behind `begin` where one of the exact switches rises, or the slice's end.
     int nextCut(const SlotInputs& inputs, int begin, int n) const noexcept;
-    /// The module hears of a parameter when it has moved, once per slice. Returns the number of events.
-    int collectEvents(const SlotInputs& inputs) noexcept;
 
     const ModuleNeeds needs;
     int dryWet = 0, on = 0, parameterCount = 0;  // a slot may have more controls than its module, and fewer
-    kqv::PluginPoolHostMini host;                // outlives the module
-    std::unique_ptr<kqv::piapi::PluginInterface> module;
-    bool mustClear = false;
-    std::array<float, maxParameters> lastSent;
-    std::array<kqv::piapi::EventTs, maxParameters + 1> events;
-    std::array<const kqv::piapi::EventTs*, maxParameters + 1> eventPointers;
+    ModuleRunner module;
 };
 
 std::unique_ptr<EffectObject> makeModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,

@@ -46,6 +46,9 @@ protected:
     /// The groups of parameters that have changed, by the numbers in the rows.
     using Groups = std::bitset<32>;
 
+    /// No block is longer.
+    static constexpr int maxBlock = 64;
+
     /// Every module is written for two channels: a mono sound comes on both. Inputs and outputs are separate buffers.
     struct Block {
         const float* const* in;

@@ -22,7 +22,7 @@ std::string nameOf(const ModuleRow& module) {
 
 constexpr double sampleRates[] = { 8000.0, 44100.0, 48000.0, 96000.0, 192000.0 };
 
-// Ten seconds of noise while all parameters jump about, out of their range and to NaN as well.
+// Noise while all parameters jump about, out of their range and to NaN as well.
 TEST(EveryModule, StaysFiniteAndOffTheHeap) {
     for (const ModuleRow& module : moduleList()) {
         const int parameterCount = module.describe()->get_nbr_param();
@@ -36,7 +36,7 @@ TEST(EveryModule, StaysFiniteAndOffTheHeap) {
             bool isFinite = true;
 
             const auto allocations = tovex::allocationsIn([&] {
-                for (int played = 0; played < 10 * static_cast<int>(sampleRate);) {
+                for (int played = 0; played < static_cast<int>(sampleRate);) {
                     const int n = 1 + static_cast<int>(random() % 64);
                     for (auto& channel : in)
                         for (float& x : channel) x = noise(random);

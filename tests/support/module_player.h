@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/dsp/module.h"
+#include "engine/modules/module_list.h"
 
 #include <algorithm>
 #include <array>
@@ -26,6 +27,16 @@ public:
     ModulePlayer(Make makeModule, double sampleRate) : module(makeModule(host)) {
         module->reset(sampleRate, 64, latency);
     }
+    /// The module behind an effect type.
+    ModulePlayer(int type, double sampleRate) : ModulePlayer(kqv::pi::findModule(type)->make, sampleRate) {
+        descriptor = kqv::pi::findModule(type)->describe();
+    }
+
+    /// In the parameter's own unit, for players that were made by type.
+    void setNatural(int index, double value) {
+        set(index, static_cast<float>(
+                       descriptor->get_param_info(kqv::piapi::ParamCateg::global, index).conv_nat_to_nrm(value)));
+    }
 
     /// Waits for the next slice. Normalised value.
     void set(int index, float value) {
@@ -41,14 +52,14 @@ public:
         events[static_cast<std::size_t>(eventCount++)] = event;
     }
 
-    void playSlice(const float* const* in, float* const* out, int n, int inputCount = 2) noexcept {
+    void playSlice(const float* const* in, float* const* out, int n, int inputCount = 2, int outputCount = 2) noexcept {
         std::array<const kqv::piapi::EventTs*, 64> pointers;
         for (std::size_t i = 0; i < pointers.size(); ++i) pointers[i] = &events[i];
         kqv::piapi::ProcInfo proc;
         proc.in_arr = in;
         proc.out_arr = out;
         proc.nbr_chn_in = inputCount;
-        proc.nbr_chn_out = 2;
+        proc.nbr_chn_out = outputCount;
         proc.nbr_spl = n;
         proc.evt_arr = pointers.data();
         proc.nbr_evt = std::exchange(eventCount, 0);
@@ -74,6 +85,7 @@ public:
 private:
     kqv::PluginPoolHostMini host;
     std::unique_ptr<kqv::piapi::PluginInterface> module;
+    std::unique_ptr<kqv::piapi::PluginDescInterface> descriptor;
     std::array<kqv::piapi::EventTs, 64> events;
     int eventCount = 0;
 };

@@ -1,0 +1,43 @@
+// The ladder filter as effects play it: the level that its stages like, a howl that stays within full scale, and a
+// travel of the cutoff that gives the middle of the range more room. It has no Dry/Wet and no switch.
+#pragma once
+
+#include "engine/dsp/filters.h"
+#include "engine/effects/effect_object.h"
+#include "engine/effects/mixing.h"
+#include "engine/effects/module_runner.h"
+
+namespace tovex {
+
+class LadderFilter {
+public:
+    static constexpr int modeCount = 11;  // the last one has no filter, only the envelope gain
+
+    /// All values run 0..1.
+    struct Controls {
+        int mode = 0;
+        float variant = 0.0f, resonance = 0.0f, gainCompensation = 0.0f;
+        bool isLinear = false;  // the cutoff reaches the filter as it is
+        ParamPair cutoff;
+        ParamPair envelopeGain;  // of the last mode
+    };
+
+    explicit LadderFilter(double sampleRate);
+
+    void set_Samplerate(double sampleRate);
+    /// The next slice begins empty. Cheap enough for every slice in which nobody hears the filter.
+    void reinitialise() noexcept;
+    void process(float* left, float* right, int n, const Controls& controls) noexcept;
+
+private:
+    void filter(float* const* sound, int n, const Controls& controls) noexcept;
+
+    ModuleRunner module;
+    kqv::dsp::dyn::LimiterRms limiters[2];
+    StepSmoother gainSmoother;
+    float lastCutoff = 0.0f;   // where the last slice ended
+    float filterShare = 0.0f;  // fades between the filter and the gain
+    bool isFresh = true;
+};
+
+}  // namespace tovex

@@ -1,0 +1,71 @@
+// One effect module and what stands between it and whoever plays it: it hears of a parameter when that has moved.
+#pragma once
+
+#include "engine/dsp/module.h"
+#include "engine/effects/effect_object.h"
+
+#include <array>
+#include <memory>
+
+namespace tovex {
+
+class ModuleRunner {
+public:
+    explicit ModuleRunner(std::unique_ptr<kqv::piapi::PluginInterface> (*make)(kqv::piapi::HostInterface&))
+        : module(make(host)) {
+        lastSent.fill(-1.0f);  // no control stands there, so the first values are always sent
+        for (std::size_t i = 0; i < events.size(); ++i) eventPointers[i] = &events[i];
+    }
+
+    void set_Samplerate(double sampleRate) {
+        int latency = 0;
+        module->reset(sampleRate, maxSliceSamples, latency);
+    }
+
+    /// For the next block, at most once each. All values run 0..1.
+    void set(int parameter, float value) noexcept {
+        float& last = lastSent[static_cast<std::size_t>(parameter)];
+        if (value == last) return;
+        last = value;
+        kqv::piapi::EventTs& event = events[static_cast<std::size_t>(eventCount++)];
+        event.type = kqv::piapi::paramChange;
+        event.index = parameter;
+        event.val = value;
+    }
+    /// The next block begins as if the module were new, but for its parameters.
+    void clear() noexcept { mustClear = true; }
+
+    void process(const float* const* in, float* const* out, int n, int outputs = 2) noexcept {
+        if (mustClear) {
+            kqv::piapi::EventTs& event = events[static_cast<std::size_t>(eventCount++)];
+            event.type = kqv::piapi::resetRequest;
+            event.steady = event.clear = 1;
+            mustClear = false;
+        }
+        kqv::piapi::ProcInfo block;
+        block.in_arr = in;
+        block.out_arr = out;
+        block.nbr_chn_in = 2;
+        block.nbr_chn_out = outputs;
+        block.nbr_spl = n;
+        block.evt_arr = eventPointers.data();
+        block.nbr_evt = eventCount;
+        module->process_block(block);
+        eventCount = 0;
+    }
+    /// In place of `process` while nobody hears the module.
+    void listen(const float* const* in, int n) noexcept { module->listen(in, n); }
+
+private:
+    static constexpr std::size_t maxParameters = 64;
+
+    kqv::PluginPoolHostMini host;  // outlives the module
+    std::unique_ptr<kqv::piapi::PluginInterface> module;
+    std::array<float, maxParameters> lastSent;
+    std::array<kqv::piapi::EventTs, maxParameters + 1> events;
+    std::array<const kqv::piapi::EventTs*, maxParameters + 1> eventPointers;
+    int eventCount = 0;
+    bool mustClear = false;
+};
+
+}  // namespace tovex

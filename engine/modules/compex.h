@@ -1,0 +1,48 @@
+// Compressor and expander: one slope above the threshold, another below it, and a rounded knee between them. Both sides
+// get the same gain.
+#pragma once
+
+#include "engine/dsp/filters.h"
+#include "engine/dsp/glide.h"
+#include "engine/modules/effect_module.h"
+
+#include <array>
+
+namespace kqv::pi::cpx {
+
+class CompexDesc final : public ModuleDesc {
+public:
+    CompexDesc();
+};
+
+class Compex final : public EffectModule {
+public:
+    explicit Compex(piapi::HostInterface& newHost);
+
+private:
+    /// Levels and gains are octaves of amplitude: 1 stands for 6.02 dB.
+    struct Curve {
+        float threshold = 0.0f, makeup = 0.0f, slopeAbove = 1.0f, slopeBelow = 1.0f;
+        float kneeHalf = 0.005f, knee0 = 0.0f, knee1 = 1.0f, knee2 = 0.0f;
+
+        bool operator==(const Curve&) const = default;
+        float gain(float level) const noexcept;
+    };
+
+    void prepare(double newSampleRate, int) override { sampleRate = newSampleRate; }
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override;
+    void process(const Block& block) noexcept override;
+    /// Goes on measuring. Else the first notes after a rest would come out far too loud.
+    void do_listen(const float* const* in, int n) noexcept override;
+
+    void findLevels(const float* const* in, int n, bool isSteady, float* levels) noexcept;
+
+    double sampleRate = 44100.0;
+    float attack = 1.0f, release = 1.0f;  // share of the way in each sample
+    float power = 0.0f;
+    std::array<dsp::iir::StateVariable, 4> smoothers;
+    dsp::Choice<Curve> curve;
+};
+
+}  // namespace kqv::pi::cpx

@@ -1,0 +1,89 @@
+// Noise gate in eight bands: a band that falls towards its threshold is turned down, so that steady noise goes while
+// what is louder passes. Open bands add up to the input with its phase turned.
+#pragma once
+
+#include "engine/dsp/filters.h"
+#include "engine/dsp/glide.h"
+#include "engine/modules/effect_module.h"
+#include "engine/modules/gate.h"
+
+#include <array>
+#include <vector>
+
+namespace kqv::pi::nzbl {
+
+inline constexpr int bandCount = 8;
+using PerBand = std::array<float, bandCount>;
+
+/// What a caller may ask of the gate beyond its parameters, and what it answers, renewed for each block. Passed as
+/// output 20; without one it stands as written here.
+struct GateControl {
+    PerBand linkSource{};  // another band's number. Its gain takes part in this band's as the amount says:
+    PerBand linkAmount{ 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f };  // 0 its inverse, 1 its own, 0.5 not at all
+    PerBand isOpen{};                                                      // 1 = this band always passes
+    PerBand isSolo{};
+    float isInverted = 0.0f;  // 1 = only what the gate would take away
+    float depth = 1.0f;
+    float givesRemoved = 0.0f;                      // 1 = outputs 2 and 3 get what the gate takes away
+    float monitorBand = 0.0f, isMonitoring = 0.0f;  // the band as it comes in, on output 4 + band and 12 + band
+
+    PerBand gain{}, gateGain{}, meter{};  // answers: at the end of the block, and before depth and links
+};
+inline constexpr int controlOutput = 20;
+
+class NoiseBleachDesc final : public ModuleDesc {
+public:
+    NoiseBleachDesc();
+};
+
+class NoiseBleach final : public EffectModule {
+public:
+    explicit NoiseBleach(piapi::HostInterface& newHost);
+
+private:
+    /// Left and right of a lower band in lanes 0 and 1, of the next higher one in lanes 2 and 3.
+    using Pair = dsp::Float4;
+
+    /// Splits left and right at one frequency. Low and high add up to an all-pass of the input.
+    class Crossover {
+    public:
+        void tune(double frequencyHz, double sampleRate) noexcept;
+        void clear_buffers() noexcept;
+        Pair process(Pair bothSides) noexcept;  // reads lanes 0 and 1
+
+    private:
+        dsp::iir::StateVariable sections;  // the direct branch in lanes 0 and 1, the other one in lanes 2 and 3
+        dsp::Float4 coef, lastInput, lastOutput;
+    };
+    /// Turns the phase as the crossovers do that a band doesn't pass.
+    struct Compensation {
+        dsp::iir::StateVariable section;
+        void tune(double lowHz, double highHz, double sampleRate) noexcept;
+    };
+
+    void prepare(double newSampleRate, int maxBlockLength) override;
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override;
+    void process(const Block& block) noexcept override;
+    int latencySamples() const noexcept override;
+
+    void split(const Block& block) noexcept;
+    void findGains(GateControl& control, int n) noexcept;
+    float meterOf(int band, float meanSquare) const noexcept;
+
+    double sampleRate = 44100.0;
+    Crossover first;
+    std::array<Crossover, 2> second;
+    std::array<Crossover, 4> third;
+    std::array<Compensation, 3> behindFirst;
+    std::array<Compensation, 2> behindSecond;
+
+    std::array<std::vector<Pair>, 4> bands;  // of the block
+    std::array<gate::PowerFollower, 4> followers;
+    PerBand thresholds{};
+    std::array<dsp::Glide, bandCount> gains;
+    PerBand soloFades;
+    float removedFade = 1.0f, depth = 1.0f;
+};
+
+}  // namespace kqv::pi::nzbl

@@ -1,0 +1,28 @@
+// Wah: a resonance that sharpens as it is swept down.
+#pragma once
+
+#include "engine/dsp/filters.h"
+#include "engine/modules/effect_module.h"
+
+namespace kqv::pi::wah1 {
+
+class WahDesc final : public ModuleDesc {
+public:
+    WahDesc();
+};
+
+class Wah final : public EffectModule {
+public:
+    explicit Wah(piapi::HostInterface& newHost);
+
+private:
+    void prepare(double newSampleRate, int) override { sampleRate = newSampleRate; }
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override { filter.clear_buffers(); }
+    void process(const Block& block) noexcept override;
+
+    double sampleRate = 44100.0;
+    dsp::iir::StateVariable filter;
+};
+
+}  // namespace kqv::pi::wah1

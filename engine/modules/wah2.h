@@ -1,0 +1,48 @@
+// Wah from the parts of its circuit: an inductor and a capacitor ring, and the pedal sets how much of the amplified
+// sound goes back into them. Its last stage clips softly. Six builds differ in their parts.
+#pragma once
+
+#include "engine/dsp/glide.h"
+#include "engine/dsp/simd.h"
+#include "engine/modules/effect_module.h"
+
+#include <array>
+
+namespace kqv::pi::wah2 {
+
+class Wah2Desc final : public ModuleDesc {
+public:
+    Wah2Desc();
+};
+
+class Wah2 final : public EffectModule {
+public:
+    explicit Wah2(piapi::HostInterface& newHost);
+
+private:
+    /// One build, tuned to the sample rate. Polynomials in z^-1.
+    struct Circuit {
+        float inputGain, inputFeedback;                      // high-pass in front, with the amplifier's gain
+        std::array<float, 3> numerator, denominator, pedal;  // the pedal's share adds to the denominator
+
+        Circuit() = default;
+        Circuit(int build, double sampleRate) noexcept;
+        bool operator==(const Circuit&) const = default;
+    };
+    struct Memory {
+        dsp::Float4 x1, u1, u2, f1, f2;  // the input, the amplified sound, and what the circuit gave
+        dsp::Float4 process(dsp::Float4 x, const Circuit& circuit, float pedalShare) noexcept;
+    };
+
+    void prepare(double newSampleRate, int) override { sampleRate = newSampleRate; }
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override { memory = memoryBefore = {}; }
+    void process(const Block& block) noexcept override;
+
+    double sampleRate = 44100.0;
+    dsp::Choice<Circuit> circuit;
+    dsp::Glide pedal;
+    Memory memory, memoryBefore;
+};
+
+}  // namespace kqv::pi::wah2

@@ -1,0 +1,76 @@
+// The ladder filter as effects play it.
+#include "engine/effects/ladder_filter.h"
+
+#include "tests/support/tone.h"
+
+#include <gtest/gtest.h>
+
+namespace tovex {
+namespace {
+
+using namespace test;
+constexpr double rate = 48000.0;
+
+struct Player {
+    std::vector<float> play(std::vector<float> sound, int mode = 0) {
+        std::vector<float> other = sound;
+        for (std::size_t start = 0; start < sound.size(); start += 64)
+            filter.process(sound.data() + start, other.data() + start,
+                           static_cast<int>(std::min<std::size_t>(64, sound.size() - start)),
+                           { .mode = mode,
+                             .resonance = resonance,
+                             .gainCompensation = compensation,
+                             .isLinear = isLinear,
+                             .cutoff = { &cutoff },
+                             .envelopeGain = { &gain } });
+        return sound;
+    }
+    float cutoff = 0.5f, resonance = 0.0f, compensation = 0.0f, gain = 0.25f;
+    bool isLinear = true;
+    LadderFilter filter{ rate };
+};
+
+// The four poles together lose 12 dB at the cutoff: 640 Hz in the middle of the travel, or 20 * 1024^0.657 with the
+// curve.
+TEST(LadderFilter, PutsItsCutoffWhereTheControlStands) {
+    for (const auto& [isLinear, hz] : { std::pair(true, 640.0), std::pair(false, 1901.5) }) {
+        Player player;
+        player.isLinear = isLinear;
+        const auto sound = player.play(sine(hz, rate, 24000, 0.1));
+        EXPECT_NEAR(levelDb(std::span(sound).subspan(12000), hz, rate), -20.0 - 12.04, 0.1) << hz;
+    }
+}
+
+TEST(LadderFilter, SingsWithinFullScale) {
+    Player player;
+    player.resonance = player.compensation = 1.0f;
+    std::vector<float> click(96000);
+    click[0] = 0.1f;
+    const auto sound = player.play(click);
+    EXPECT_GT(rmsDb(std::span(sound).subspan(48000)), -12.0);
+    EXPECT_LT(rmsDb(std::span(sound).subspan(48000)), 0.1);
+}
+
+// A shape may change the mode in every slice. The sound goes on all the same.
+TEST(LadderFilter, ChangesItsModeWithoutAGap) {
+    Player player;
+    player.cutoff = 0.9f;
+    const auto input = sine(200.0, rate, 9600, 0.5);
+    player.play(input);
+    const auto slice = [&](int i) { return std::vector(input.begin() + 64 * i, input.begin() + 64 * (i + 1)); };
+    std::vector<float> sound;
+    for (int i = 0; i < 150; ++i) {
+        const auto played = player.play(slice(i), i % 2 == 0 ? 0 : 1);
+        sound.insert(sound.end(), played.begin(), played.end());
+    }
+    EXPECT_NEAR(levelDb(sound, 200.0, rate), toDb(0.5), 0.3);
+    sound.clear();
+    for (int i = 0; i < 150; ++i) {
+        const auto played = player.play(slice(i), i < 75 ? 0 : 10);
+        sound.insert(sound.end(), played.begin(), played.end());
+    }
+    EXPECT_NEAR(levelDb(std::span(sound).last(2400), 200.0, rate), toDb(0.125), 0.1) << "the envelope gain alone";
+}
+
+}  // namespace
+}  // namespace tovex
