@@ -6,6 +6,7 @@
 #include "engine/chain/engine_fx_chain.h"
 #include "plugin/command_channel.h"
 #include "plugin/engine_gate.h"
+#include "plugin/grid_session.h"
 #include "plugin/midi_presets.h"
 #include "plugin/output_bridge.h"
 #include "plugin/preset_change.h"
@@ -151,6 +152,9 @@ private:
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;
     bool editor_was_open = false;
     bool post_541_pending = true;
+
+    // On the service thread
+    GridSession grid_session{ *this };
 
     // To the service thread
     CommandRing commandsForService;

@@ -12,10 +12,18 @@
 
 #include <fcntl.h>
 #ifdef _WIN32
+#define NOMINMAX
+#include <windows.h>
+
 #include <io.h>
+#include <shellapi.h>
 #include <sys/stat.h>
 #else
+#include <spawn.h>
+#include <sys/wait.h>
 #include <unistd.h>
+
+extern char** environ;
 #endif
 
 namespace tovex {
@@ -59,6 +67,26 @@ fs::path siblingOf(const fs::path& target) {
     static std::atomic<unsigned> counter{ 0 };
     const auto unique = juce::String(juce::Time::getHighResolutionTicks()) + "-" + juce::String(counter++);
     return target.parent_path() / (unique + ".new").toStdString();
+}
+
+/// Hands a checked path over as it is. A shell in between would run what stands in the name of a folder.
+bool openWithSystem(const juce::String& path) {
+#ifdef _WIN32
+    const auto result = ShellExecuteW(nullptr, L"open", path.toWideCharPointer(), nullptr, nullptr, SW_SHOWNORMAL);
+    return reinterpret_cast<INT_PTR>(result) > 32;
+#else
+#ifdef __APPLE__
+    const char* const arguments[] = { "open", path.toRawUTF8(), nullptr };
+#else
+    // It returns at once and leaves the file manager on its own, so that no dead process waits in the host for us.
+    const char* const arguments[] = { "setsid", "--fork", "xdg-open", path.toRawUTF8(), nullptr };
+#endif
+    pid_t process = 0;
+    int status = -1;
+    if (posix_spawnp(&process, arguments[0], nullptr, nullptr, const_cast<char* const*>(arguments), environ) != 0)
+        return false;
+    return waitpid(process, &status, 0) != process || status == 0;  // a host may collect its processes itself
+#endif
 }
 
 void syncFolder([[maybe_unused]] const fs::path& folder) {
@@ -168,6 +196,11 @@ juce::String possibleFileName(const juce::String& typed) {
         name = device + "_" + name.substring(device.length());
     while (name.getNumBytesAsUTF8() > longestBytes) name = name.dropLastCharacters(1);
     return name.trimCharactersAtEnd(". ");
+}
+
+bool openFolder(const juce::String& path) {
+    const bool isPage = path.startsWith("https://");
+    return (isPage || (juce::File::isAbsolutePath(path) && juce::File(path).isDirectory())) && openWithSystem(path);
 }
 
 }  // namespace tovex

@@ -41,4 +41,8 @@ std::vector<juce::File> listFiles(const juce::File& folder, std::string_view ext
 /// Puts a file or a folder into the system's trash, from which a file manager can put it back. False when it stays.
 [[nodiscard]] bool moveToTrash(const juce::File& file);
 
+/// Shows a folder in the system's file manager, or a page ("https://...") in its browser. False when there is no such
+/// folder, or nobody to show it. [not the audio thread]
+bool openFolder(const juce::String& path);
+
 }  // namespace tovex

@@ -158,6 +158,8 @@ void SG::swapShapes(SG& prepared) noexcept {
     std::swap(SG_LFO_MORPH_START, prepared.SG_LFO_MORPH_START);
     std::swap(SG_LFO_MORPH_END, prepared.SG_LFO_MORPH_END);
     std::swap(SG_LFO_SHAPE_MORPHED, prepared.SG_LFO_SHAPE_MORPHED);
+    std::swap(undo_shapes, prepared.undo_shapes);
+    ++shapeChanges;
     for (SG* generator : { this, &prepared }) {
         generator->settings.fast_case = -1;
         generator->morph_dirty = true;
@@ -189,6 +191,11 @@ std::unique_ptr<KELO_SHAPE_Store> SG::get_Current_Morph_Mix() const {
 std::unique_ptr<KELO_SHAPE_Store> SG::get_Current_Follow_Curve() const {
     return std::make_unique<KELO_SHAPE_Store>(SG_LFO_SHAPE.empty() ? KELO_SHAPE_Store::diagonal()
                                                                    : SG_LFO_SHAPE.front());
+}
+
+int SG::currentShape() const noexcept {
+    const int count = static_cast<int>(SG_LFO_SHAPE.size());
+    return count > 1 ? quantize_01(get_morph_position(), count) : 0;
 }
 
 void SG::set_morph_position(float position) noexcept {

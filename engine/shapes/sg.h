@@ -197,8 +197,10 @@ public:
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Morph_Mix() const;
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Follow_Curve() const;  // the first shape
     void clear_SG_LFO_SHAPE() noexcept { SG_LFO_SHAPE.clear(); }
-    /// Trades the shapes and all that Update_Morph made of them. So new shapes can be prepared in a generator of their
-    /// own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
+    /// The shape that editors show and change: the nearest one to the morph position. 0 without shapes.
+    int currentShape() const noexcept;
+    /// Trades the shapes, the undo copy and all that Update_Morph made of them. So new shapes can be prepared in a
+    /// generator of their own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
     void swapShapes(SG& prepared) noexcept;
     /// 1 to 9 when the generator only passes its input through a straight line, two of them or a step; 0 otherwise.
     /// Remembered in the settings until the shapes change. See fast_path.h. [audio]
@@ -221,7 +223,8 @@ public:
     KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
     float morph_cache_position = -1.0f;  // for which SG_LFO_SHAPE_MORPHED was built
     int morph_cache_count = -1;
-    bool morph_dirty = false;  // rebuild it
+    bool morph_dirty = false;        // rebuild it
+    std::uint32_t shapeChanges = 0;  // raised by every stroke and swap: shapes prepared before it are out of date
 
     std::unique_ptr<KELO_SHAPE_Store> display_shape;             // left by an effect; the knob update takes it
     std::unique_ptr<std::vector<KELO_SHAPE_Store>> undo_shapes;  // before an action on all shapes

@@ -1,7 +1,7 @@
 // Loading and saving presets.
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/messages/view_messages.h"
 #include "engine/dsp/text.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
@@ -15,7 +15,7 @@ using Processor = KELOAudioProcessor;
 void beginLoad(Processor& processor, command::LoadPreset& load, COMMAND_POST& record) {
     if (record.text.isEmpty()) return;
     load.request = processor.preset_change.begin();
-    processor.post(report::KnobUndo{ .element = -1 });  // steps of the old preset can't be undone any more
+    processor.post(report::KnobUndo{});  // steps of the old preset can't be undone any more
 }
 
 void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& record) {

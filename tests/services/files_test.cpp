@@ -1,9 +1,11 @@
 #include "engine/dsp/files.h"
+#include "engine/dsp/notices.h"
 #include "engine/dsp/paths.h"
 #include "tests/support/full_disk.h"
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <fstream>
 #include <set>
 #include <thread>
@@ -162,6 +164,36 @@ TEST_F(Files, RecordingsGoToTheChosenFolderWhileItExists) {
     EXPECT_EQ(Paths::exportFolder(), chosen);
     ASSERT_TRUE(replaceFile(choice, chosen.getFullPathName() + "\r\n"));  // by hand
     EXPECT_EQ(Paths::exportFolder(), chosen);
+}
+
+#ifdef __linux__
+TEST_F(Files, AFoldersNameIsNeverACommand) {
+    const auto opened = folder.getChildFile("opened"), opener = folder.getChildFile("xdg-open"),
+               trap = folder.getChildFile("a$(touch trapped)'\"; x");
+    ASSERT_TRUE(trap.createDirectory().wasOk());
+    // The rename makes the answer appear whole.
+    const auto answer = opened.getFullPathName();
+    ASSERT_TRUE(replaceFile(opener, "#!/bin/sh\nprintf %s \"$1\" > \"" + answer + ".new\"\nmv \"" + answer +
+                                        ".new\" \"" + answer + "\"\n"));
+    ASSERT_TRUE(opener.setExecutePermission(true));
+    const std::string path = std::getenv("PATH");
+    setenv("PATH", (folder.getFullPathName().toStdString() + ":" + path).c_str(), 1);
+    const bool isOpening = openFolder(trap.getFullPathName());
+    setenv("PATH", path.c_str(), 1);
+    ASSERT_TRUE(isOpening);
+    for (int i = 0; i < 5000 && !opened.existsAsFile(); ++i) juce::Thread::sleep(2);
+    EXPECT_EQ(opened.loadFileAsString(), trap.getFullPathName());
+    EXPECT_FALSE(openFolder(folder.getChildFile("missing").getFullPathName()));
+    EXPECT_FALSE(openFolder(opener.getFullPathName())) << "a file would run";
+}
+#endif
+
+TEST(Notices, WaitInOrderAndAreSaidOnce) {
+    EXPECT_EQ(takeNotice(), std::nullopt);
+    for (const char* text : { "first", "second", "first" }) addNotice("Title", text);
+    EXPECT_EQ(takeNotice(), (Notice{ "Title", "first" }));
+    EXPECT_EQ(takeNotice(), (Notice{ "Title", "second" }));
+    EXPECT_EQ(takeNotice(), std::nullopt);
 }
 
 }  // namespace

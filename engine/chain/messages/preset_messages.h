@@ -28,6 +28,11 @@ struct PresetLoaded {
     bool isFavourite = false;
 };
 
+struct FactoryPresetsInstalled {
+    static constexpr int code = 508;
+    int failures = 0;  // presets that could not be written
+};
+
 struct PresetNotLoaded {
     static constexpr int code = 527;
     int ticket = 0;
@@ -45,6 +50,19 @@ struct PresetPanel {
     bool isEdited = false, isFavourite = false, isHelpOpen = false, isSettingsOpen = false, isLearning = false;
     int meterLayout = 0;
     int lockMode = 0;  // -1 = off, 0 to 2 = lock levels, 3 = the user's own
+};
+
+// --- Snapshots of shapes, of which a new morph is made
+
+struct SnapshotsShown {
+    static constexpr int code = 577;
+    int last = -1;  // -1 = none
+};
+
+/// Payload: KELO_SHAPE_Store
+struct SnapshotSet {
+    static constexpr int code = 578;
+    int snapshot = 0;
 };
 
 }  // namespace tovex::report
@@ -91,6 +109,10 @@ struct SetPresetEdited {
 struct SetPresetFavourite {
     static constexpr int code = 1036;
     bool isFavourite = false;
+};
+
+struct InstallFactoryPresets {
+    static constexpr int code = 1082;
 };
 
 struct SetPresetLock {

@@ -66,9 +66,77 @@ struct OutputLevel {
     float left = 0.0f, right = 0.0f;
 };
 
+/// Payload: KELO_SHAPE_Store, the trail that a curve leaves.
+struct CurveTrail {
+    static constexpr int code = 518;
+    int element = 0;
+};
+
+/// How many steps of the knobs can be taken back, and the value that one of them gets now.
+struct KnobUndo {
+    static constexpr int code = 524;
+    int hostParam = -1;  // -1: no control moves
+    int undoCount = 0, redoCount = 0;
+    float value = 0.0f;
+};
+
+/// The rate control takes this step, 0..24.
+struct RateChosen {
+    static constexpr int code = 579;
+    int choice = 0;
+};
+
 }  // namespace tovex::report
 
 namespace tovex::command {
+
+/// The text of a control as it stands, for a hand that rests on it.
+struct RequestValueText {
+    static constexpr int code = 1059;
+    int element = 0;
+};
+
+// One movement of the hand is one step that can be taken back. Controls are named by their place in HOST_PARAMS.
+
+/// With the value that the control has now.
+struct StoreKnobStep {
+    static constexpr int code = 1060;
+    int hostParam = 0;
+};
+
+/// With the value that it had before the hand moved it. The later one is read when the step is taken back.
+struct StoreKnobValue {
+    static constexpr int code = 1061;
+    int hostParam = 0;
+    float value = 0.0f;
+};
+
+struct UndoKnob {
+    static constexpr int code = 1063;
+};
+
+struct RedoKnob {
+    static constexpr int code = 1064;
+};
+
+struct SetUnit {
+    static constexpr int code = 1065;
+    SG_ID generator = {};
+    int unit = 0;
+};
+
+struct RequestElements {
+    static constexpr int code = 1083;
+};
+
+struct ResendValueTexts {
+    static constexpr int code = 1088;
+};
+
+/// All that runs in time starts anew.
+struct RestartModulation {
+    static constexpr int code = 1089;
+};
 
 struct RefreshVisibility {
     static constexpr int code = 1037;
