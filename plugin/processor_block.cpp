@@ -22,14 +22,15 @@ std::optional<TransportInfo> read(juce::AudioPlayHead* playHead, TempoMemory& te
     const auto finite = [](const juce::Optional<double>& number) { return finiteOr(number.orFallback(0.0), 0.0); };
     const auto signature = position->getTimeSignature().orFallback(juce::AudioPlayHead::TimeSignature());
     const auto loop = position->getLoopPoints().orFallback(juce::AudioPlayHead::LoopPoints());
-    const double bpm = tempo.usable(position->getBpm().orFallback(0.0)), seconds = finite(position->getTimeInSeconds());
+    const double bpm = tempo.usable(position->getBpm().orFallback(0.0));
+    const auto beats = position->getPpqPosition(), time = position->getTimeInSeconds();  // some hosts know only one
     return TransportInfo{
         .bpm = bpm,
         .numerator = std::clamp(signature.numerator, 1, 64),
         .denominator = std::clamp(signature.denominator, 1, 64),
-        .ppq = finite(position->getPpqPosition().orFallback(seconds * bpm / 60.0)),  // some hosts know no beats
+        .ppq = finite(beats.hasValue() ? beats : time.orFallback(0.0) * bpm / 60.0),
         .ppqOfBarStart = finite(position->getPpqPositionOfLastBarStart()),
-        .seconds = seconds,
+        .seconds = finite(time.hasValue() ? time : beats.orFallback(0.0) * 60.0 / bpm),
         .samples = position->getTimeInSamples().orFallback(0),
         .loopStartPpq = finiteOr(loop.ppqStart, 0.0),
         .loopEndPpq = finiteOr(loop.ppqEnd, 0.0),

@@ -2,6 +2,9 @@
 
 #include "engine/dsp/numeric.h"
 
+#include <cmath>
+#include <utility>
+
 namespace tovex {
 namespace {
 
@@ -29,11 +32,22 @@ TransportInfo advanced(TransportInfo position, int samples, double sampleRate) n
 TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost,
                                             float offset) noexcept {
     const TransportInfo reported = host.value_or(TransportInfo{});
-    const bool movedBack = host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds);
-    jumped = reported.bpm != lastReported.bpm || movedBack || (reported.isPlaying && !lastReported.isPlaying);
+    const auto hasMoved = [](const TransportInfo& from, const TransportInfo& to) {
+        return to.samples != from.samples || to.seconds != from.seconds || to.ppq != from.ppq;
+    };
+    // During a count-in or while they fill their buffers, hosts say that they play, and their position rests. Others
+    // cut a block into pieces and report its beginning with each of them. The song goes on meanwhile.
+    const bool wasResting = std::exchange(
+        isResting, host && reported.isPlaying && lastReported.isPlaying && !hasMoved(lastReported, reported));
+    const bool movedBack =
+        host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds ||
+                 reported.ppq < lastReported.ppq);  // some report nothing but beats
+    const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
+    jumped =
+        reported.bpm != lastReported.bpm || movedBack || isElsewhere || (reported.isPlaying && !lastReported.isPlaying);
     lastReported = reported;
 
-    const bool runsFree = !reported.isPlaying && (!host || !followsHost);
+    const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));
     if (!runsFree) {
         position = reported;
     } else {  // goes on from where it was; `endBlock` moves it

@@ -25,7 +25,7 @@ private:
     TransportInfo position;      // without the offset, as the engine runs
     TransportInfo lastReported;  // as the host said it
     int lastStep = -1;
-    bool jumped = false;
+    bool jumped = false, isResting = false;
 };
 
 /// `position`, so many samples later.

@@ -45,20 +45,45 @@ TEST(TransportFollower, TellsJumpsFromPlaying) {
         TransportInfo next;
         float offset;
         bool hasJumped;
+        TransportInfo last = playingAt(4.0);
     };
+    const auto onlyBeats = [](double ppq) { return TransportInfo{ .ppq = ppq, .isPlaying = true }; };
     const Case cases[] = {
         { "the next block", playingAt(4.0 + 1.0 / 48.0), 0.5f, false },
         { "a loop", playingAt(2.0), 0.5f, true },
+        { "a loop of a host that knows only beats", onlyBeats(2.0), 0.5f, true, onlyBeats(4.0) },
         { "a new tempo", playingAt(4.1, 121.0), 0.5f, true },
         { "a new offset", playingAt(4.0 + 1.0 / 48.0), 0.6f, true },
     };
     for (const Case& c : cases) {
         TransportFollower transport;
         transport.prepare(rate);
-        transport.beginBlock(playingAt(4.0), true, 0.5f);
+        transport.beginBlock(c.last, true, 0.5f);
         transport.endBlock(500);
         transport.beginBlock(c.next, true, c.offset);
         EXPECT_EQ(transport.hasJumped(), c.hasJumped) << c.what;
+    }
+}
+
+// A count-in, a host that fills its buffers, or one that reports the beginning of a block for each of its pieces.
+TEST(TransportFollower, GoesOnWhileThePositionOfAPlayingHostRests) {
+    for (const bool followsHost : { false, true }) {
+        TransportFollower transport;
+        transport.prepare(rate);
+        const auto block = [&](double ppq) {
+            const TransportInfo song = transport.beginBlock(playingAt(ppq), followsHost, 0.5f);
+            transport.endBlock(12000);  // half a beat
+            return song;
+        };
+        block(4.0);
+        EXPECT_NEAR(block(4.0).ppq, 4.5, 1e-9);
+        EXPECT_TRUE(block(4.0).isPlaying);
+        EXPECT_FALSE(transport.hasJumped());
+        EXPECT_EQ(block(4.0 + 1.0 / 48.0).ppq, 4.0 + 1.0 / 48.0);
+        EXPECT_TRUE(transport.hasJumped()) << "the song has begun while the shapes were ahead";
+        block(4.0 + 1.0 / 48.0);
+        EXPECT_EQ(block(5.0 + 1.0 / 48.0).ppq, 5.0 + 1.0 / 48.0);
+        EXPECT_FALSE(transport.hasJumped()) << "only pieces of a block";
     }
 }
 
