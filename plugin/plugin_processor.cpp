@@ -106,7 +106,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
 
 /// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.
 void KELOAudioProcessor::timerCallback() {
-    fx_chain.HOST_PARAM_notify_host();
+    fx_chain.HOST_PARAM_notify_host(juce::Time::getMillisecondCounter());
 }
 
 // ------------------------------------------------------------------------------------------------ the host's project

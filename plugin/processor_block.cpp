@@ -149,7 +149,7 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
             }
         } else if (isNoteOn) {
             note_value = static_cast<float>(number) / 127.0f;
-            if (noteControl != nullptr) noteControl->setFromEngine(note_value);
+            if (noteControl != nullptr) noteControl->setFromPlayer(note_value);
         }
     }
 }

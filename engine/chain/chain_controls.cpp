@@ -138,8 +138,9 @@ float Engine_FX_Chain::get_HOST_PARAM_shape_morph(int master_index) noexcept {
     return 0.5f;
 }
 
-void Engine_FX_Chain::HOST_PARAM_notify_host() {
-    for (const auto& parameter : host.HOST_PARAMS) parameter->tellHost();
+void Engine_FX_Chain::HOST_PARAM_notify_host(std::optional<std::uint32_t> timerMs) {
+    for (const auto& parameter : host.HOST_PARAMS)
+        timerMs ? parameter->tellHostInGestures(*timerMs) : parameter->tellHost();
 }
 
 // --- MIDI map
@@ -218,7 +219,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
         for (const MIDIMAP_Structure& binding : midi.MIDIMAP) {
             if (binding.MIDIMAP_CH != move->channel || binding.MIDIMAP_CC != move->controller) continue;
             KELO_HOST_PARAM& parameter = *host.HOST_PARAMS[binding.MIDIMAP_HOST_POS];
-            parameter.setFromEngine(
+            parameter.setFromPlayer(
                 parameter.HP_IS_CHOICE
                     ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
                     : move->position);

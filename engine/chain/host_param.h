@@ -21,12 +21,22 @@ struct KELO_HOST_PARAM {
     /// Where the control stands, 0..1. A choice stands exactly on one of its steps. [any thread]
     float position() const noexcept;
 
-    /// The two ways to move a control that aren't the host's. Such a move never counts as automation, which a preset
-    /// would have to leave alone. The view opens and closes the gesture around its moves.
-    void setFromEditor(float newPosition);           // [message] tells the host at once
-    void setFromEngine(float newPosition) noexcept;  // [audio] the host is told later, by tellHost
-    void tellHost();                                 // [outside] nothing when it knows already
-    bool isOwnMove(float movedTo) const noexcept;    // [audio]
+    /// The ways to move a control that aren't the host's. Such a move never counts as automation, which a preset would
+    /// have to leave alone.
+    void setFromEditor(float newPosition);  // [message] tells the host at once
+    void setFromPlayer(
+        float newPosition) noexcept;  // [audio] keys and controllers; the host is told later, by tellHost
+    void setFromEngine(float newPosition) noexcept;  // [audio] presets and projects; the same
+
+    /// Between a gesture's begin and end a host records what moves, and lets its own automation rest. The mouse holds a
+    /// control for one gesture. [message]
+    void beginEdit();
+    void endEdit();
+    /// Tells the host what the engine has moved, unless it knows already. [outside]
+    void tellHost();
+    /// The same, and what is played is a gesture too: from its first value to 0.4 s after its last. [message]
+    void tellHostInGestures(std::uint32_t nowMs);
+    bool isOwnMove(float movedTo) const noexcept;  // [audio]
     /// Hosts send back what they are told, a few blocks later. Where the engine has moved on meanwhile, the control
     /// stays: a melody on the keyboard would fall back to an earlier note. [audio] once a block
     void ignoreEcho() noexcept;
@@ -49,11 +59,20 @@ struct KELO_HOST_PARAM {
     int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
 
     // Between the threads.
-    std::atomic<bool> HP_EDITING{ false };     // the view holds a gesture open
-    std::atomic<bool> HP_NOTIFY{ false };      // the engine has moved the control and the host doesn't know yet
-    std::atomic<float> HP_OWN_VALUE{ -1.0f };  // where editor or engine last put it
-    std::atomic<float> toldPosition{ -1.0f };  // what the host last heard from tellHost
-    std::atomic<int> blocksForEcho{ 0 };       // in which it may still come back
+    std::atomic<bool> HP_EDITING{ false };  // the view holds a gesture open
+    enum class Mover { nobody, engine, player };
+    std::atomic<Mover> HP_NOTIFY{ Mover::nobody };  // who has moved the control without the host's knowledge
+    std::atomic<float> HP_OWN_VALUE{ -1.0f };       // where editor or engine last put it
+    std::atomic<float> toldPosition{ -1.0f };       // what the host last heard from tellHost
+    std::atomic<int> blocksForEcho{ 0 };            // in which it may still come back
+
+private:
+    void move(float newPosition, Mover mover) noexcept;
+    void sendToHost();
+    void endPlaying();
+
+    bool isPlayed = false;           // [message] a gesture of the player's is open
+    std::uint32_t lastPlayedMs = 0;  // [message]
 };
 
 /// Controllers 0..127, 130 pitch bend, 131 channel pressure.

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace tovex {
 
@@ -37,16 +38,53 @@ void KELO_HOST_PARAM::setFromEditor(float newPosition) {
     parameter()->setValueNotifyingHost(newPosition);
 }
 
+void KELO_HOST_PARAM::setFromPlayer(float newPosition) noexcept {
+    move(newPosition, Mover::player);
+}
+
 void KELO_HOST_PARAM::setFromEngine(float newPosition) noexcept {
+    move(newPosition, Mover::engine);
+}
+
+void KELO_HOST_PARAM::move(float newPosition, Mover mover) noexcept {
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
     // The base class makes public what only stores the value; the parameter's own setter would call the host's
     // listeners.
     static_cast<juce::AudioProcessorParameter*>(parameter())->setValue(newPosition);
-    HP_NOTIFY.store(true, std::memory_order_release);
+    HP_NOTIFY.store(mover, std::memory_order_release);
+}
+
+void KELO_HOST_PARAM::beginEdit() {
+    endPlaying();
+    HP_EDITING.store(true, std::memory_order_relaxed);
+    parameter()->beginChangeGesture();
+}
+
+void KELO_HOST_PARAM::endEdit() {
+    if (HP_EDITING.exchange(false, std::memory_order_relaxed)) parameter()->endChangeGesture();
+}
+
+void KELO_HOST_PARAM::endPlaying() {
+    if (std::exchange(isPlayed, false)) parameter()->endChangeGesture();
 }
 
 void KELO_HOST_PARAM::tellHost() {
-    if (!HP_NOTIFY.exchange(false, std::memory_order_acquire)) return;
+    if (HP_NOTIFY.exchange(Mover::nobody, std::memory_order_acquire) != Mover::nobody) sendToHost();
+}
+
+void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
+    constexpr std::uint32_t longestRestMs = 400;  // between the notes of a melody
+    const Mover mover = HP_NOTIFY.exchange(Mover::nobody, std::memory_order_acquire);
+    if (mover == Mover::player && !HP_EDITING.load(std::memory_order_relaxed)) {
+        lastPlayedMs = nowMs;
+        if (!std::exchange(isPlayed, true)) parameter()->beginChangeGesture();
+    } else if (mover == Mover::engine || nowMs - lastPlayedMs >= longestRestMs) {
+        endPlaying();
+    }
+    if (mover != Mover::nobody) sendToHost();
+}
+
+void KELO_HOST_PARAM::sendToHost() {
     const float position = parameter()->getValue();
     toldPosition.store(position, std::memory_order_relaxed);
     constexpr int longestWay = 32;
@@ -62,8 +100,9 @@ void KELO_HOST_PARAM::ignoreEcho() noexcept {
     if (blocksForEcho.load(std::memory_order_relaxed) <= 0) return;
     blocksForEcho.fetch_sub(1, std::memory_order_relaxed);
     const float now = position();
-    if (isSamePosition(toldPosition.load(std::memory_order_relaxed), now) && !isOwnMove(now))
-        setFromEngine(HP_OWN_VALUE.load(std::memory_order_relaxed));
+    if (!isSamePosition(toldPosition.load(std::memory_order_relaxed), now) || isOwnMove(now)) return;
+    const Mover mover = HP_NOTIFY.load(std::memory_order_relaxed);
+    move(HP_OWN_VALUE.load(std::memory_order_relaxed), mover == Mover::nobody ? Mover::engine : mover);
 }
 
 juce::String hostNameOf(std::string_view label) {

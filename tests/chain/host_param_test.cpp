@@ -250,6 +250,45 @@ TEST_F(HostAndPreset, EngineNeverCallsTheHostInsideABlock) {
     parameter(0).parameter()->removeListener(&host);
 }
 
+// Hosts that record by touch take only what moves inside a gesture.
+TEST_F(HostAndPreset, WhatIsPlayedIsOneGesture) {
+    struct Listener : juce::AudioProcessorParameter::Listener {
+        void parameterValueChanged(int, float value) override { heard << ' ' << juce::roundToInt(100.0f * value); }
+        void parameterGestureChanged(int, bool begins) override { heard << (begins ? " (" : " )"); }
+        juce::String heard;
+    } host;
+    KELO_HOST_PARAM& control = parameter(0);
+    control.parameter()->addListener(&host);
+    const auto tickAt = [&](std::uint32_t ms) { small.chain.HOST_PARAM_notify_host(ms); };
+
+    control.setFromPlayer(0.1f);
+    tickAt(1000);
+    tickAt(1300);
+    control.setFromPlayer(0.2f);
+    tickAt(1350);
+    tickAt(1700);
+    EXPECT_EQ(std::exchange(host.heard, {}), " ( 10 20");
+    tickAt(1750);
+    tickAt(9000);
+    EXPECT_EQ(std::exchange(host.heard, {}), " )");
+
+    control.setFromPlayer(0.3f);
+    tickAt(9050);
+    control.setFromEngine(0.4f);  // a preset is no playing
+    tickAt(9100);
+    EXPECT_EQ(std::exchange(host.heard, {}), " ( 30 ) 40");
+
+    control.setFromPlayer(0.5f);
+    tickAt(9150);
+    control.beginEdit();  // the mouse takes the knob, while the keyboard goes on
+    control.setFromPlayer(0.6f);
+    tickAt(9200);
+    tickAt(9700);
+    control.endEdit();
+    EXPECT_EQ(std::exchange(host.heard, {}), " ( 50 ) ( 60 )");
+    control.parameter()->removeListener(&host);
+}
+
 TEST_F(HostAndPreset, AHostThatAnswersLateMovesNothingBack) {
     parameter(0).setFromEngine(0.5f);
     small.chain.HOST_PARAM_notify_host();
