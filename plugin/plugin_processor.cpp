@@ -149,7 +149,7 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
     std::unique_ptr<PresetLoad> cancelled;
     {
         const EngineGate::Visit visit(gate);
-        cancelled = preset_change.cancel();
+        cancelled = preset_change.cancelFor(preset_change.announce());
         preset.applyTo(fx_chain, nullptr);
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
         if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;
@@ -188,7 +188,7 @@ std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::XmlElemen
 void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> load) {
     std::unique_ptr<PresetLoad> spent;
     const EngineGate::Visit visit(gate);
-    if (load->error != PresetError::none && preset_change.lastRequest() == request)
+    if (load->error != PresetError::none && preset_change.isCurrent(request))
         post(report::PresetNotLoaded{ .ticket = load->ticket, .error = load->error });
     spent = preset_change.deliver(request, std::move(load));
 }
@@ -196,7 +196,7 @@ void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> 
 void KELOAudioProcessor::keepPreset(int request, int ticket) {
     std::unique_ptr<PresetLoad> spent;
     const EngineGate::Visit visit(gate);
-    if (preset_change.lastRequest() != request) return;
+    if (!preset_change.isCurrent(request)) return;
     spent = preset_change.deliver(request, std::make_unique<PresetLoad>());
     post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = fx_chain.preset.PRESET_FAVOURITE },
            CommandText(fx_chain.preset.PRESET_NAME) });
@@ -245,21 +245,19 @@ void KELOAudioProcessor::ACTIVATOR_STORE_ALL_TEXTS() {
     midi_presets.swap(found);
 }
 
-void KELOAudioProcessor::callMidiPreset(int slot) {
+void KELOAudioProcessor::callMidiPreset(PresetCall call) {
     juce::File file;
-    int lastRequest = 0;
     {
         const EngineGate::Visit visit(gate);
-        if (static_cast<std::size_t>(slot) >= midi_presets.size()) return;
-        file = midi_presets[static_cast<std::size_t>(slot)].file;
-        lastRequest = preset_change.lastRequest();
+        if (static_cast<std::size_t>(call.slot) >= midi_presets.size()) return;
+        file = midi_presets[static_cast<std::size_t>(call.slot)].file;
     }
     const auto load = readPreset(file);
     std::unique_ptr<PresetLoad> overtaken;
     const EngineGate::Visit visit(gate);
     if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
-    if (preset_change.lastRequest() != lastRequest) return;
-    overtaken = preset_change.cancel();
+    if (!preset_change.isNewest(call.choice)) return;
+    overtaken = preset_change.cancelFor(call.choice);
     load->applyTo(fx_chain);
     bridge.cut();
 }
@@ -313,8 +311,8 @@ void KELOAudioProcessor::serve() {
         if (command->pending && row != nullptr && row->where == CommandRow::service) row->run(*this, *command);
         command.reset();
     }
-    for (int slot = 0; presetCalls.pop(slot);) {
-        callMidiPreset(slot);
+    for (PresetCall call; presetCalls.pop(call);) {
+        callMidiPreset(call);
         openPresetCalls.fetch_sub(1, std::memory_order_release);
     }
 }

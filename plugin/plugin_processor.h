@@ -103,7 +103,10 @@ private:
 
     void timerCallback() override;
     void serve();  // [outside] the service thread's work
-    void callMidiPreset(int slot);
+    struct PresetCall {
+        int slot, choice;
+    };
+    void callMidiPreset(PresetCall call);
 
     /// False while the host has suspended the plug-in.
     bool runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
@@ -158,7 +161,7 @@ private:
 
     // To the service thread
     CommandRing commandsForService;
-    SpscRing<int, 256> presetCalls;
+    SpscRing<PresetCall, 256> presetCalls;
     std::atomic<int> openPresetCalls{ 0 };  // a bounce waits for them
     SpscRing<std::unique_ptr<PresetLoad>, 64> spentLoads;
     ServiceThread service{ [this] { serve(); } };  // last: it starts at once and uses everything above

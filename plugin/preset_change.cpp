@@ -28,11 +28,11 @@ void PresetChange::prepare(double sampleRate) noexcept {
 int PresetChange::begin() noexcept {
     isPending = mustClear = true;
     silentSamples = static_cast<int>(silenceSeconds * rate);
-    return ++requests;
+    return current = ++choices;
 }
 
 std::unique_ptr<PresetLoad> PresetChange::deliver(int request, std::unique_ptr<PresetLoad> load) noexcept {
-    if (!isPending || request != requests) return load;
+    if (!isPending || request != current) return load;
     if (load->preset == nullptr) {
         isPending = false;
         silentSamples = 0;
@@ -69,8 +69,8 @@ std::unique_ptr<PresetLoad> PresetChange::finish(Engine_FX_Chain& chain) noexcep
     return std::move(next);
 }
 
-std::unique_ptr<PresetLoad> PresetChange::cancel() noexcept {
-    ++requests;
+std::unique_ptr<PresetLoad> PresetChange::cancelFor(int choice) noexcept {
+    current = choice;
     isPending = false;
     silentSamples = 0;
     return std::move(next);

@@ -40,10 +40,14 @@ public:
     std::unique_ptr<PresetLoad> process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept;
     /// Applies a delivered preset at once: the project is being saved and must hold what the user chose. [gate]
     std::unique_ptr<PresetLoad> finish(Engine_FX_Chain& chain) noexcept;
-    /// Something newer wins over a preset that was on its way: a restored project, or a preset called by MIDI. [gate]
-    std::unique_ptr<PresetLoad> cancel() noexcept;
-    /// Another number than before: something newer has come. [gate]
-    int lastRequest() const noexcept { return requests; }
+    /// The number of a choice that comes without a fade: a preset called by MIDI, or a restored project. Reading the
+    /// file takes a while, and whatever the user chooses meanwhile has a higher number. [audio, gate]
+    int announce() noexcept { return ++choices; }
+    bool isCurrent(int choice) const noexcept { return choice == current; }
+    /// False when something chosen later has come first. [gate]
+    bool isNewest(int choice) const noexcept { return choice > current; }
+    /// The announced choice takes the place of a preset that was on its way. [gate]
+    std::unique_ptr<PresetLoad> cancelFor(int choice) noexcept;
 
 private:
     // The last part of the silence belongs to the new preset: for 51 ms everything
@@ -52,7 +56,9 @@ private:
 
     std::unique_ptr<PresetLoad> next;
     bool isPending = false, mustClear = false;
-    int requests = 0, silentSamples = 0;
+    int choices = 0;  // so far
+    int current = 0;  // the choice that sounds or is on its way
+    int silentSamples = 0;
     double rate = 44100.0;
     float gain = 1.0f, gainStep = 0.0005f;
 };

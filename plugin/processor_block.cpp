@@ -142,7 +142,8 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
                 const auto i = static_cast<std::size_t>(slot);
                 const bool isCalled = (isNoteOn && midiPresetCalls.notes[i] == number) ||
                                       (kind == 0xc0 && midiPresetCalls.programs[i] == number);
-                if (int call = slot; isCalled && presetCalls.push(call)) {
+                if (!isCalled) continue;
+                if (PresetCall call{ slot, preset_change.announce() }; presetCalls.push(call)) {
                     openPresetCalls.fetch_add(1, std::memory_order_relaxed);
                     service.wake();
                 }

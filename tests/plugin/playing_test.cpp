@@ -226,5 +226,45 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     }
 }
 
+// Files take their time, above all while a preset is being saved. What was chosen last must stay.
+TEST_F(Playing, TheLastChosenPresetStays) {
+    { const KELOAudioProcessor firstStart; }
+    const auto copy = [&](const char* from, const char* to) {
+        ASSERT_TRUE(presetFolder().getChildFile(from).copyFileTo(presetFolder().getChildFile(to)));
+    };
+    copy("Bass Engine.txt", "=C3 Engine.txt");
+    copy("Bass Growl.txt", "=D3 Growl.txt");
+    const auto picked = presetFolder().getChildFile("Keys Rain.txt");
+    for (const bool mouseIsLast : { true, false }) {
+        KELOAudioProcessor plugin, reference;
+        plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+        plugin.prepareToPlay(48000.0, 64);
+        juce::AudioBuffer<float> buffer(2, 64);
+        const auto play = [&](std::initializer_list<int> notes) {
+            juce::MidiBuffer midi;
+            for (const int note : notes) midi.addEvent(juce::MidiMessage::noteOn(2, note, 0.5f), 0);
+            buffer.clear();
+            plugin.processBlock(buffer, midi);
+        };
+        ASSERT_TRUE(
+            send(plugin, { command::SavePreset{},
+                           CommandText(presetFolder().getChildFile("Saved.txt").getFullPathName().toRawUTF8()) }));
+        if (!mouseIsLast) choosePreset(plugin, picked);
+        play({});
+        play({ 60, 62 });
+        if (mouseIsLast) choosePreset(plugin, picked);
+        play({});
+        plugin.setNonRealtime(true);  // a bounce waits for what MIDI has called
+        play({});
+
+        const auto last = mouseIsLast ? picked : presetFolder().getChildFile("Bass Growl.txt");
+        reference.readPreset(last)->applyTo(reference.fx_chain);
+        stateOf(plugin);  // and a project for what the mouse has chosen
+        for (const char* name : { "Pulse", "Talk", "Drive", "Rate", "Vowel" })
+            EXPECT_NEAR(control(plugin, name).getValue(), control(reference, name).getValue(), 0.0001f)
+                << name << (mouseIsLast ? ", mouse" : ", keys");
+    }
+}
+
 }  // namespace
 }  // namespace tovex
