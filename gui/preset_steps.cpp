@@ -1,18 +1,13 @@
 #include "gui/preset_steps.h"
 
+#include "engine/chain/preset_trailer.h"
+
 #include <algorithm>
 
 namespace tovex {
 namespace {
 
 constexpr int filterCount = 10;
-
-/// The three characters in brackets at the end, or nothing.
-juce::String tagOf(const juce::String& item) {
-    const int length = item.length();
-    const bool hasTag = length >= 5 && item[length - 1] == ')' && item[length - 5] == '(';
-    return hasTag ? item.substring(length - 4, length - 1) : juce::String();
-}
 
 const PRESET_PACK* packOf(const PresetPacks& packs, int section) {
     const auto index = static_cast<std::size_t>(section - PresetPlace::firstPack);
@@ -28,7 +23,9 @@ PresetPlace placeInPack(const juce::StringArray& items, const PRESET_PACK& pack,
 }  // namespace
 
 juce::String presetPath(const juce::String& item) {
-    return tagOf(item).isEmpty() ? item : item.dropLastCharacters(5);
+    juce::String path = item;
+    takeRankTag(path);
+    return path;
 }
 
 juce::String presetName(const juce::String& item) {
@@ -37,11 +34,12 @@ juce::String presetName(const juce::String& item) {
 
 bool passesFilter(const juce::String& item, int filter) {
     if (filter <= 0) return true;
-    const auto tag = tagOf(item);
-    if (tag.isEmpty()) return false;
-    if (filter == 1) return tag[1] == '1' && presetName(item) != "INIT";
-    if (filter == 2) return tag[2] == '1';
-    return filter <= filterCount && tag[0] == static_cast<juce::juce_wchar>('A' + filter - 3);
+    juce::String path = item;
+    const auto marks = takeRankTag(path);
+    if (!marks) return false;
+    if (filter == 1) return marks->isUsers && path.fromLastOccurrenceOf("/", false, false) != "INIT";
+    if (filter == 2) return marks->isFavourite;
+    return filter <= filterCount && marks->group == 'A' + filter - 3;
 }
 
 int findPreset(const juce::StringArray& items, const juce::String& name) {
@@ -64,19 +62,22 @@ std::optional<PresetPlace> steppedPreset(const juce::StringArray& items, const P
     const int section = from.section(), direction = forwards ? 1 : -1;
     const int count = std::min(items.size(), PresetPlace::sectionSize);
     if (count == 0) return {};
+    // Where a preset has gone, the next one has taken its place already.
+    const bool isGap = from.selected < 0 && from.code >= 0;
+    const int here = from.place() - (isGap && forwards ? 1 : 0);
     if (section == 0) {
-        const int next = count == 1 ? 0 : from.selected + direction;
+        const int next = count == 1 ? 0 : (from.selected >= 0 ? from.selected : here) + direction;
         if (next < 0 || next >= count) return {};
         return PresetPlace{ next, next };
     }
     if (section <= filterCount) {
-        for (int i = juce::jlimit(0, count - 1, from.place() + direction); i >= 0 && i < count; i += direction)
+        for (int i = juce::jlimit(0, count - 1, here + direction); i >= 0 && i < count; i += direction)
             if (passesFilter(items[i], section)) return PresetPlace{ i, section * PresetPlace::sectionSize + i };
         return {};
     }
     const auto* const pack = packOf(packs, section);
     if (pack == nullptr) return {};
-    const int next = std::min(from.place(), pack->presets.size()) + direction;
+    const int next = std::min(here, pack->presets.size()) + direction;
     if (next < 0 || next >= pack->presets.size()) return {};
     return placeInPack(items, *pack, from, next);
 }

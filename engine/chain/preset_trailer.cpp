@@ -15,6 +15,7 @@ std::optional<PresetTrailer> parse(std::string_view text, std::size_t colon) {
     trailer.begin = colon + 1 + endMark.size();
     trailer.name = textFromBytes(text.substr(trailer.begin)).trim();
     trailer.marks = takeRankTag(trailer.name);
+    trailer.name = trailer.name.trimEnd();
     return trailer;
 }
 
@@ -30,14 +31,17 @@ std::optional<PresetMarks> takeRankTag(juce::String& text) {
     const int begin = text.length() - tagLength;
     if (begin < 0 || text[begin] != '(' || !text.endsWithChar(')') || text[begin + 1] > 126) return std::nullopt;
     const PresetMarks marks{ static_cast<char>(text[begin + 1]), text[begin + 2] == '1', text[begin + 3] == '1' };
-    text = text.substring(0, begin).trimEnd();
+    text = text.substring(0, begin);
     return marks;
 }
 
 juce::String presetNameOf(const juce::File& file) {
     const auto folder = Paths::get(Folder::presets);
     if (!file.isAChildOf(folder)) return file.getFileNameWithoutExtension();
-    return file.getRelativePathFrom(folder).replaceCharacter('\\', '/').upToLastOccurrenceOf(".", false, false);
+    return file.getFullPathName()
+        .substring(folder.getFullPathName().length() + 1)
+        .replace(juce::File::getSeparatorString(), "/")
+        .upToLastOccurrenceOf(".", false, false);
 }
 
 std::optional<PresetTrailer> PresetTrailer::find(std::string_view presetText) {

@@ -99,6 +99,26 @@ void syncFolder([[maybe_unused]] const fs::path& folder) {
 #endif
 }
 
+Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
+    std::error_code error;
+    if (!mayReplace) {
+#if defined(_WIN32)
+        if (MoveFileW(from.c_str(), to.c_str())) return Renamed::done;
+        return GetLastError() == ERROR_ALREADY_EXISTS || GetLastError() == ERROR_FILE_EXISTS ? Renamed::taken
+                                                                                             : Renamed::failed;
+#elif defined(__APPLE__)
+        if (renamex_np(from.c_str(), to.c_str(), RENAME_EXCL) == 0) return Renamed::done;
+        if (errno != ENOTSUP) return errno == EEXIST ? Renamed::taken : Renamed::failed;
+#else
+        if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return Renamed::done;
+        if (errno != EINVAL && errno != ENOSYS) return errno == EEXIST ? Renamed::taken : Renamed::failed;
+#endif
+        if (fs::exists(fs::symlink_status(to, error))) return Renamed::taken;  // old disks can't do both in one step
+    }
+    fs::rename(from, to, error);
+    return error ? Renamed::failed : Renamed::done;
+}
+
 /// No file where the path isn't valid text.
 juce::File readableFile(const fs::path& path) {
     try {
@@ -110,26 +130,84 @@ juce::File readableFile(const fs::path& path) {
     return {};
 }
 
+/// Enters every folder once, however links lead. Links come last: what they lead to may stand here itself.
+template <typename Enter, typename Visit>
+void walk(const fs::path& top, Enter enter, Visit visit) {
+    std::set<fs::path> entered;
+    std::vector<fs::path> folders{ top }, links;
+    std::error_code error;
+    while (!folders.empty() || !links.empty()) {
+        auto& next = folders.empty() ? links : folders;
+        const fs::path current = std::move(next.back());
+        next.pop_back();
+        const fs::path real = fs::canonical(current, error);
+        if (error || !entered.insert(real).second) continue;
+        enter(current);
+        for (fs::directory_iterator entry(current, error), end; !error && entry != end; entry.increment(error)) {
+            std::error_code gone;
+            if (entry->is_directory(gone))
+                (entry->is_symlink(gone) ? links : folders).push_back(entry->path());
+            else
+                visit(*entry);
+        }
+    }
+}
+
+std::vector<juce::File> sorted(std::vector<juce::File> files) {
+    std::ranges::sort(files, {}, [](const juce::File& file) -> const juce::String& { return file.getFullPathName(); });
+    return files;
+}
+
 }  // namespace
 
 std::filesystem::path nativePath(const juce::File& file) {
     return reinterpret_cast<const char8_t*>(file.getFullPathName().toRawUTF8());
 }
 
-bool replaceFile(const juce::File& file, const void* data, std::size_t bytes) {
+FileStamp stampOf(const juce::File& file) {
+    std::error_code error, tooLarge;
+    const auto path = nativePath(file);
+    const auto time = fs::last_write_time(path, error);
+    const auto bytes = fs::file_size(path, tooLarge);
+    if (error || tooLarge) return {};
+    return { time.time_since_epoch().count(), static_cast<std::int64_t>(bytes) };
+}
+
+Renamed renameFile(const juce::File& from, const juce::File& to, bool mayReplace) {
+    return rename(nativePath(from), nativePath(to), mayReplace);
+}
+
+PreparedFile::PreparedFile(const juce::File& file, const void* data, std::size_t bytes) : target(nativePath(file)) {
     std::error_code error;
-    auto target = nativePath(file);
     if (fs::is_symlink(target, error)) {  // the link stays and its target gets the new content
         const auto linked = fs::canonical(target, error);
         if (!error) target = linked;
     }
-    const auto sibling = siblingOf(target);
-    const bool isReplaced = writeWhole(sibling, data, bytes) && (fs::rename(sibling, target, error), !error);
-    if (isReplaced)
-        syncFolder(target.parent_path());
-    else
-        fs::remove(sibling, error);
-    return isReplaced;
+    sibling = siblingOf(target);
+    if (writeWhole(sibling, data, bytes)) return;
+    fs::remove(sibling, error);
+    sibling.clear();
+}
+
+PreparedFile::PreparedFile(PreparedFile&& other) noexcept
+    : target(std::move(other.target)), sibling(std::exchange(other.sibling, {})) {}
+
+PreparedFile::~PreparedFile() {
+    std::error_code error;
+    if (isWritten()) fs::remove(sibling, error);
+}
+
+Renamed PreparedFile::putInPlace(bool mayReplace) {
+    if (!isWritten()) return Renamed::failed;
+    const Renamed result = rename(sibling, target, mayReplace);
+    if (result != Renamed::done) return result;
+    sibling.clear();
+    syncFolder(target.parent_path());
+    return result;
+}
+
+bool replaceFile(const juce::File& target, const void* data, std::size_t bytes) {
+    return PreparedFile(target, data, bytes).putInPlace(true) == Renamed::done;
 }
 
 bool replaceFile(const juce::File& target, const juce::MemoryBlock& data) {
@@ -140,37 +218,40 @@ bool replaceFile(const juce::File& target, const juce::String& utf8Text) {
     return replaceFile(target, utf8Text.toRawUTF8(), utf8Text.getNumBytesAsUTF8());
 }
 
+juce::File fileIn(const juce::File& folder, const juce::String& name) {
+    return juce::File(folder.getFullPathName() + juce::File::getSeparatorString() + name);
+}
+
 std::vector<juce::File> listFiles(const juce::File& folder, std::string_view extension) {
     std::vector<juce::File> files;
-    std::set<fs::path> entered;
-    std::vector<fs::path> folders{ nativePath(folder) }, links;  // links last: what they lead to may stand here itself
-    std::error_code error;
-    while (!folders.empty() || !links.empty()) {
-        auto& next = folders.empty() ? links : folders;
-        const fs::path current = std::move(next.back());
-        next.pop_back();
-        const fs::path real = fs::canonical(current, error);
-        if (error || !entered.insert(real).second) continue;
-        for (fs::directory_iterator entry(current, error), end; !error && entry != end; entry.increment(error)) {
+    const juce::String ending(extension.data(), extension.size());
+    walk(
+        nativePath(folder), [](const fs::path&) {},
+        [&](const fs::directory_entry& entry) {
             std::error_code gone;
-            if (entry->is_directory(gone)) {
-                (entry->is_symlink(gone) ? links : folders).push_back(entry->path());
-            } else if (const auto file = readableFile(entry->path());
-                       file.hasFileExtension(juce::String(extension.data(), extension.size())) &&
-                       entry->is_regular_file(gone)) {
-                files.push_back(file);
-            }
-        }
-    }
-    std::ranges::sort(files, {}, [](const juce::File& file) -> const juce::String& { return file.getFullPathName(); });
-    return files;
+            const auto file = readableFile(entry.path());
+            if (file.hasFileExtension(ending) && entry.is_regular_file(gone)) files.push_back(file);
+        });
+    return sorted(std::move(files));
+}
+
+std::vector<juce::File> listFolders(const juce::File& folder) {
+    std::vector<juce::File> folders;
+    walk(
+        nativePath(folder),
+        [&](const fs::path& path) {
+            if (const auto file = readableFile(path); file != juce::File()) folders.push_back(file);
+        },
+        [](const fs::directory_entry&) {});
+    return sorted(std::move(folders));
 }
 
 juce::File claimFile(const juce::File& wanted) {
     for (int number = 1;; ++number) {
         const auto file = number == 1 ? wanted
-                                      : wanted.getSiblingFile(wanted.getFileNameWithoutExtension() + " (" +
-                                                              juce::String(number) + ")" + wanted.getFileExtension());
+                                      : fileIn(wanted.getParentDirectory(), wanted.getFileNameWithoutExtension() +
+                                                                                " (" + juce::String(number) + ")" +
+                                                                                wanted.getFileExtension());
         const auto path = nativePath(file);
         if (std::FILE* const claimed = createNew(path); claimed != nullptr) {
             std::fclose(claimed);

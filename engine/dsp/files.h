@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <filesystem>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,33 @@ std::filesystem::path nativePath(const juce::File& file);
 [[nodiscard]] bool replaceFile(const juce::File& target, const juce::MemoryBlock& data);
 [[nodiscard]] bool replaceFile(const juce::File& target, const juce::String& utf8Text);
 
+/// Tells a file from another one that has taken its place. All zero where there is none.
+struct FileStamp {
+    std::int64_t time = 0, bytes = 0;
+    bool operator==(const FileStamp&) const = default;
+};
+FileStamp stampOf(const juce::File& file);
+
+/// Gives a file or a folder another name on the same disk, at once or not at all.
+enum class Renamed { done, taken, failed };
+[[nodiscard]] Renamed renameFile(const juce::File& from, const juce::File& to, bool mayReplace);
+
+/// What `replaceFile` does, in two steps: several files can be written before the first of them appears. What isn't put
+/// in its place leaves nothing behind.
+class PreparedFile {
+public:
+    PreparedFile(const juce::File& target, const void* data, std::size_t bytes);
+    PreparedFile(PreparedFile&& other) noexcept;
+    PreparedFile& operator=(PreparedFile&&) = delete;
+    ~PreparedFile();
+
+    bool isWritten() const noexcept { return !sibling.empty(); }
+    [[nodiscard]] Renamed putInPlace(bool mayReplace);
+
+private:
+    std::filesystem::path target, sibling;  // no sibling: nothing to put
+};
+
 /// An empty file that is the caller's alone, also when other instances and programs ask for the same name at the same
 /// moment: `wanted`, or the first free "wanted (2)". Fill it with `replaceFile`, or delete it if that fails. No file
 /// (juce::File()) when none could be made. Creates no folder. [not the audio thread]
@@ -34,9 +62,15 @@ std::filesystem::path nativePath(const juce::File& file);
 /// the others. An ending of four characters still fits behind it. Empty when nothing usable is left: ask again.
 juce::String possibleFileName(const juce::String& typed);
 
+/// What stands under this name in a folder; '/' leads on below. For names that users and strangers have chosen: JUCE's
+/// own way takes "~Haze" for somebody's home.
+juce::File fileIn(const juce::File& folder, const juce::String& name);
+
 /// All files with this extension (".txt", in any case) in the folder and everywhere below it, sorted by path. No folder
 /// is entered twice, wherever links lead, and names that no juce::File can hold are left out.
 std::vector<juce::File> listFiles(const juce::File& folder, std::string_view extension);
+/// The folder and all folders below it, by the same rules.
+std::vector<juce::File> listFolders(const juce::File& folder);
 
 /// Puts a file or a folder into the system's trash, from which a file manager can put it back. False when it stays.
 [[nodiscard]] bool moveToTrash(const juce::File& file);

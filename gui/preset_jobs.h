@@ -1,0 +1,53 @@
+// What the browser does to preset files. Every function may take its time and belongs to the file worker. Whatever
+// fails, each preset stays whole: in its place, in its new place, or in the trash.
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <functional>
+#include <utility>
+#include <vector>
+
+namespace tovex {
+
+enum class FileJob {
+    done,
+    missing,  // the preset has gone
+    refused,  // it is damaged, or of another kind
+    taken,    // another one has this name: ask before it is replaced
+    failed,   // no room or no permission
+};
+
+/// "Stage/Haze" in the preset folder.
+juce::File presetFile(const juce::String& name);
+/// The name itself, or the first "Haze 2" that is free.
+juce::String freePresetName(const juce::String& name);
+
+FileJob markPreset(const juce::File& file, bool isFavourite);
+/// INIT is copied.
+FileJob movePreset(const juce::File& from, const juce::File& to, bool mayReplace);
+FileJob deletePreset(const juce::File& file);
+FileJob copyPreset(const juce::File& from, const juce::File& to, bool mayReplace);
+
+/// Names that the user typed, and names out of archives: empty when nothing usable is left.
+juce::String packFolderOf(const juce::File& archive);
+
+struct PackExport {
+    FileJob result = FileJob::done;
+    juce::StringArray leftOut;                                 // damaged or gone
+    std::vector<std::pair<juce::String, juce::String>> moved;  // from where to where: "Haze", "Stage/Haze"
+};
+/// Writes the archive with these presets and those that the pack's folder holds, then moves them there. They lose their
+/// marks.
+PackExport exportPack(const juce::String& pack, const juce::StringArray& names, const juce::File& archive);
+
+struct PackImport {
+    int errorCode = 0;  // as the box says it: 2 no folder, 3 no archive, 5 not written
+    int added = 0;
+    juce::StringArray damaged{};
+};
+/// All presets of the archive or none. What sounds the same stays as it is; a preset that the user has saved makes room
+/// under a new name.
+PackImport importPack(const juce::File& archive, const std::function<bool()>& isCancelled);
+
+}  // namespace tovex
