@@ -48,17 +48,21 @@ void CombBank::clear_buffers() noexcept {
     std::fill(rings.begin(), rings.end(), 0.0f);
     echoes = {};
     writePos = 0;
+    loop = target;
 }
 
 void CombBank::process_block(float* dst, const float* src, int nbr_spl) noexcept {
-    const Float4 keep(damping), take(gain);
+    const Float4 keepStep((target.keep - loop.keep) / static_cast<float>(nbr_spl)),
+        takeStep((target.take - loop.take) / static_cast<float>(nbr_spl));
+    Float4 runKeep(loop.keep), runTake(loop.take);
     dly::RingBufVectorizer runs(ringLength, nbr_spl);
     const int write = runs.add_cursor(writePos);
     std::array<int, combCount> reads{};
     for (std::size_t i = 0; i < combCount; ++i) reads[i] = runs.add_cursor((writePos - delays[i]) & (ringLength - 1));
 
     std::fill_n(dst, nbr_spl, 0.0f);
-    for (int run = 0; (run = runs.get_run_len()) > 0; runs.next(), src += run, dst += run)
+    for (int run = 0; (run = runs.get_run_len()) > 0; runs.next(), src += run, dst += run) {
+        const Float4 length(static_cast<float>(run));
         for (std::size_t group = 0; group < echoes.size(); ++group) {
             // Four combs side by side, since each echo needs the one before.
             std::array<const float*, 4> old{};
@@ -68,9 +72,11 @@ void CombBank::process_block(float* dst, const float* src, int nbr_spl) noexcept
                 old[i] = ring + runs.get_pos(reads[4 * group + i]);
                 now[i] = ring + runs.get_pos(write);
             }
-            Float4 echo = echoes[group];
+            Float4 echo = echoes[group], keep = runKeep, take = runTake;
             for (int i = 0; i < run; ++i) {
                 const Float4 output(old[0][i], old[1][i], old[2][i], old[3][i]);
+                keep = keep + keepStep;
+                take = take + takeStep;
                 echo = echo * keep + output * take;
                 alignas(16) float fed[4];
                 (echo + Float4(src[i])).store(fed);
@@ -79,6 +85,10 @@ void CombBank::process_block(float* dst, const float* src, int nbr_spl) noexcept
             }
             echoes[group] = echo;
         }
+        runKeep = runKeep + keepStep * length;
+        runTake = runTake + takeStep * length;
+    }
+    loop = target;
     writePos = (writePos + nbr_spl) & (ringLength - 1);
 }
 
@@ -101,10 +111,13 @@ void Channel::process_block(float* dst, const float* src, int nbr_spl) noexcept 
     for (auto& allPass : allPasses) allPass.process_block(dst, dst, nbr_spl);
 }
 
+int lengthMultiple(double sampleFreq) noexcept {
+    return std::max(1, static_cast<int>(std::lround(sampleFreq / 44100.0)));
+}
+
 void FreeverbCore::set_sample_freq(double sample_freq) {
-    const int multiple = std::max(1, static_cast<int>(std::lround(sample_freq / 44100.0)));
-    channels[0].set_size(false, multiple);
-    channels[1].set_size(true, multiple);
+    channels[0].set_size(false, lengthMultiple(sample_freq));
+    channels[1].set_size(true, lengthMultiple(sample_freq));
 }
 
 void FreeverbCore::set_reverb(float feedback, float damping) noexcept {
@@ -116,6 +129,10 @@ void FreeverbCore::clear_buffers() noexcept {
 }
 
 }  // namespace fv
+
+void revmodel::set_sample_freq(double sample_freq) {
+    room.set_size(false, fv::lengthMultiple(sample_freq));
+}
 
 void revmodel::update() noexcept {
     inputGain = isFrozen ? 0.0f : 0.015f;
@@ -134,7 +151,12 @@ void revmodel::processmono(float* samples, int nbr_spl) noexcept {
         const std::span piece(samples + start, static_cast<std::size_t>(std::min(pieceLength, nbr_spl - start)));
         for (std::size_t i = 0; i < piece.size(); ++i) input[i] = piece[i] * inputGain;
         room.process_block(output.data(), input.data(), static_cast<int>(piece.size()));
-        for (std::size_t i = 0; i < piece.size(); ++i) piece[i] = output[i] * outputGain + piece[i] * dry;
+        const float step = (outputGain - lastOutputGain) / static_cast<float>(piece.size());
+        for (std::size_t i = 0; i < piece.size(); ++i) {
+            lastOutputGain += step;
+            piece[i] = output[i] * lastOutputGain + piece[i] * dry;
+        }
+        lastOutputGain = outputGain;
     }
 }
 

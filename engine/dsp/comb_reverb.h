@@ -34,11 +34,9 @@ public:
 
     /// Takes memory, and starts silent. Delays are longer than the blocks.
     void set_delays(const std::array<int, combCount>& newDelays);
-    /// `feedback` 1 with `damping` 0 lets them ring for ever.
-    void set_reverb(float feedback, float newDamping) noexcept {
-        damping = newDamping;
-        gain = feedback * (1.0f - newDamping);
-    }
+    /// `feedback` 1 with `damping` 0 lets them ring for ever. The next block arrives there with its last sample: a step
+    /// would go round with the echoes.
+    void set_reverb(float feedback, float damping) noexcept { target = { damping, feedback * (1.0f - damping) }; }
     void clear_buffers() noexcept;
     /// `dst` is not `src`.
     void process_block(float* dst, const float* src, int nbr_spl) noexcept;
@@ -48,7 +46,10 @@ private:
     int ringLength = 0, writePos = 0;
     std::array<int, combCount> delays{};
     std::array<Float4, combCount / 4> echoes;  // what each comb fed back last
-    float damping = 0.0f, gain = 0.0f;
+    struct Loop {
+        float keep = 0.0f, take = 0.0f;  // of the last echo, and of the comb's output
+    };
+    Loop loop, target;
 };
 
 /// One side of the room.
@@ -65,6 +66,9 @@ private:
     CombBank combs;
     std::array<DelayAllPassSimd, 4> allPasses;
 };
+
+/// Lengths in samples that were chosen for 44.1 kHz are multiplied by this, so that a room keeps its size.
+int lengthMultiple(double sampleFreq) noexcept;
 
 /// Both sides, at any sample rate.
 class FreeverbCore {
@@ -84,11 +88,16 @@ private:
 
 }  // namespace fv
 
-/// The left side of the room with levels of its own. It keeps its length in samples, so it sounds smaller at higher
-/// rates.
+/// The left side of the room with levels of its own.
 class revmodel {
 public:
-    revmodel() { update(); }
+    revmodel() {
+        update();
+        lastOutputGain = outputGain;
+    }
+
+    /// Takes memory, and starts silent.
+    void set_sample_freq(double sample_freq);
 
     void set_roomsize(float position) noexcept { set(roomSize, position * 0.28f + 0.7f); }
     void set_damp(float newDamping) noexcept { set(damping, newDamping); }
@@ -114,7 +123,7 @@ private:
 
     fv::Channel room{ false, 1 };
     float roomSize = 0.84f, damping = 0.2f, wet = 1.0f, dry = 0.0f, width = 1.0f;
-    float inputGain = 0.0f, outputGain = 0.0f;
+    float inputGain = 0.0f, outputGain = 0.0f, lastOutputGain = 0.0f;
     bool isFrozen = false;
 };
 

@@ -1,7 +1,6 @@
 #include "engine/dsp/filters.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace kqv::dsp {
 namespace iir {
@@ -21,25 +20,13 @@ void StateVariable::tune(const AnalogueFilter& s, double k, int firstLane, int l
     // What the filter rings with acts on its input. At the output a resonance that is turned down would throw out what
     // it has stored.
     const double gain = std::hypot(band1, low1), share = gain > 0.0 ? 0.5 / gain : 0.0;
-    const double values[] = { g * scale,   -g * (g + damping) * scale, g * g * scale, gain, s.b2 / s.a2, band1 * share,
-                              low1 * share };
-    const Tuning last = target;
-    for (std::size_t i = 0; i < target.size(); ++i)
-        target[i] = mergeLanes(firstLane, lastLane, Float4(static_cast<float>(values[i])), target[i]);
-    if (std::memcmp(&last, &target, sizeof target) != 0) clock.start();
+    tuning.set({ g * scale, -g * (g + damping) * scale, g * g * scale, gain, s.b2 / s.a2, band1 * share, low1 * share },
+               firstLane, lastLane);
 }
 
-void StateVariable::begin(int length, bool isSteady) noexcept {
-    if (isSteady) clock.stop();
-    isMoving = clock.isRunning();
-    tuning = isMoving ? reached : target;
-    reached = target;
-    if (!isMoving) return;
-    const Float4 share(clock.shareOf(length)), count(static_cast<float>(length));
-    for (std::size_t i = 0; i < step.size(); ++i) {
-        step[i] = (target[i] - tuning[i]) * share;
-        if (clock.isRunning()) reached[i] = tuning[i] + step[i] * count;
-    }
+void BandLimits::tune(double lowHz, double highHz, double sampleRate, double gap) noexcept {
+    const auto share = [sampleRate](double hz) { return hz > 0.0 ? 1.0 / (1.0 + prewarp(hz, sampleRate)) : 0.0; };
+    tuning.set({ share(lowHz), share(highHz), gap });
 }
 
 void Biquad4Simd::set_coefs(int lane, const BiquadCoefs& c) noexcept {

@@ -1,7 +1,10 @@
 // Recursive filters that take ready coefficients; design.h makes them.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 #include "engine/dsp/design.h"
@@ -73,23 +76,62 @@ private:
     Memory memory;
 };
 
+/// The values that a filter's loop reads, on their way from one tuning to the next.
+template <std::size_t count>
+class MovingTuning {
+public:
+    using Values = std::array<Float4, count>;
+
+    /// A filter that runs at four times the host's rate needs four times the length.
+    explicit MovingTuning(int glideLength = 64) noexcept : clock(glideLength) {}
+
+    /// The following samples glide there. Lanes may differ.
+    void set(const std::array<double, count>& next, int firstLane = 0, int lastLane = 3) noexcept {
+        const Values last = target;
+        for (std::size_t i = 0; i < count; ++i)
+            target[i] = mergeLanes(firstLane, lastLane, Float4(static_cast<float>(next[i])), target[i]);
+        if (std::memcmp(&last, &target, sizeof target) != 0) clock.start();
+    }
+    /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
+    void begin(int length, bool isSteady) noexcept {
+        if (isSteady) clock.stop();
+        isMoving = clock.isRunning();
+        now = isMoving ? reached : target;
+        reached = target;
+        if (!isMoving) return;
+        const Float4 share(clock.shareOf(length)), samples(static_cast<float>(length));
+        for (std::size_t i = 0; i < count; ++i) {
+            step[i] = (target[i] - now[i]) * share;
+            if (clock.isRunning()) reached[i] = now[i] + step[i] * samples;
+        }
+    }
+    const Values& next() noexcept {
+        if (isMoving)
+            for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];
+        return now;
+    }
+
+private:
+    Values now, step, target, reached;  // `reached` is where the block ends
+    GlideClock clock;
+    bool isMoving = false;
+};
+
 /// A filter of second order for up to four signals side by side, mostly left and right. In this form the lowest corners
 /// don't drown in rounding, at any rate, and the tuning may move while the filter sounds.
 class StateVariable {
 public:
     /// A filter that runs at four times the host's rate needs four times the length.
-    explicit StateVariable(int glideLength = 64) noexcept : clock(glideLength) {}
+    explicit StateVariable(int glideLength = 64) noexcept : tuning(glideLength) {}
 
     /// The following samples glide there. k comes from prewarp(). Lanes may differ.
     void tune(const AnalogueFilter& s, double k, int firstLane = 0, int lastLane = 3) noexcept;
     void clear_buffers() noexcept { band = low = {}; }
 
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
-    void begin(int length, bool isSteady) noexcept;
+    void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }
     Float4 process_sample(Float4 x) noexcept {
-        if (isMoving)
-            for (std::size_t i = 0; i < tuning.size(); ++i) tuning[i] = tuning[i] + step[i];
-        const auto& [g0, g1, g2, inputGain, toOutput, bandToOutput, lowToOutput] = tuning;
+        const auto& [g0, g1, g2, inputGain, toOutput, bandToOutput, lowToOutput] = tuning.next();
         const Float4 rise = inputGain * x - low, lastBand = band, lastLow = low;
         band = lastBand + (g0 * rise + g1 * lastBand);
         low = lastLow + (g2 * rise + g0 * lastBand);
@@ -97,11 +139,34 @@ public:
     }
 
 private:
-    using Tuning = std::array<Float4, 7>;
-    Tuning tuning, step, target, reached;  // `reached` is where the block ends
+    MovingTuning<7> tuning;
     Float4 band, low;
-    GlideClock clock;
-    bool isMoving = false;
+};
+
+/// A low-cut and a high-cut of first order in series, for up to four signals side by side. Two filters of first order
+/// have no resonance that a moving corner could strike.
+class BandLimits {
+public:
+    /// The following samples glide there. A low-cut at 0 Hz takes nothing away, a high-cut at 0 Hz everything. `gap` 1
+    /// adds the two filters' outputs instead, which takes away what lies between corners that have passed each other,
+    /// and nothing when both are 0.
+    void tune(double lowHz, double highHz, double sampleRate, double gap = 0.0) noexcept;
+    void clear_buffers() noexcept { lowState = highState = {}; }
+
+    /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
+    void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }
+    Float4 process_sample(Float4 x) noexcept {
+        const auto& [lowShare, highShare, gap] = tuning.next();
+        const Float4 below = lowState + lowShare * (x - lowState), above = x - below;
+        const Float4 y = highState + highShare * (above + gap * below - highState);
+        lowState = below + below - lowState;
+        highState = y + y - highState;
+        return y + gap * above;
+    }
+
+private:
+    MovingTuning<3> tuning;
+    Float4 lowState, highState;
 };
 
 /// The same for filters of first order.

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 namespace kqv::dsp::spat {
 namespace {
@@ -121,34 +122,6 @@ void DelayAllPass::write_block(float* dst, const float* src, const float* delaye
     write(entering, nbr_spl);
 }
 
-void ReverbDattorro::BandFilter::Corners::set(float lowHz, float highHz, double sampleRate) noexcept {
-    const auto share = [sampleRate](float hz) {
-        return hz > 0.0f ? static_cast<float>(1.0 / (1.0 + prewarp(hz, sampleRate))) : 0.0f;
-    };
-    low.set(share(lowHz));
-    high.set(share(highHz));
-    gap.set(highHz > 0.0f && highHz >= lowHz ? 0.0f : 1.0f);  // without corners the gap is empty: all passes
-}
-
-void ReverbDattorro::BandFilter::Corners::jump() noexcept {
-    for (BlockGlide* value : { &low, &high, &gap }) value->jump();
-}
-
-void ReverbDattorro::BandFilter::process_block(float* samples, const Ramps& corners, int nbr_spl) noexcept {
-    float s1 = lowState, s2 = highState;
-    for (int i = 0; i < nbr_spl; ++i) {
-        const float x = samples[i], gap = corners.gap.at(i);
-        const float below = s1 + corners.low.at(i) * (x - s1);
-        s1 += 2.0f * (below - s1);
-        const float above = x - below;
-        const float filtered = s2 + corners.high.at(i) * (above + gap * below - s2);
-        s2 += 2.0f * (filtered - s2);
-        samples[i] = filtered + gap * above;
-    }
-    lowState = s1;
-    highState = s2;
-}
-
 void ReverbDattorro::SubsonicFilter::process_block(float* samples, float tuning, int nbr_spl) noexcept {
     constexpr float damping = static_cast<float>(squareRoot2);
     const float scale = 1.0f / (1.0f + tuning * (tuning + damping));
@@ -201,8 +174,7 @@ void ReverbDattorro::set_sample_freq(double sample_freq) {
         for (std::size_t k = 0; k < half.taps.size(); ++k)
             half.taps[k] = static_cast<int>(std::lround(samples(lengths.taps[k])));
     }
-    outputCorners.set(outputBand[0], outputBand[1], sampleRate);
-    loopCorners.set(loopBand[0], loopBand[1], sampleRate);
+    tuneFilters();
     clear_buffers();
 }
 
@@ -227,9 +199,10 @@ void ReverbDattorro::emptyTank() noexcept {
         for (MovingLine* line : { &half.first, &half.second }) line->allPass.clear_buffers();
         for (TankDelay* delay : { &half.firstDelay, &half.secondDelay }) delay->line.clear_buffers();
         for (DelayAllPass& diffuser : half.diffusers) diffuser.clear_buffers();
-        for (BandFilter* filter : { &half.loopFilter, &half.outputFilter }) filter->clear_buffers();
+        half.loopFilter.clear_buffers();
         half.subsonic = {};
     }
+    outputFilter.clear_buffers();
     loop = {};
     loopPos = 0;
 }
@@ -282,14 +255,23 @@ void ReverbDattorro::set_tank_diffusion(float amount) noexcept {
     secondDiffusion.set(0.625f * amount);
 }
 
+/// Without corners both filters pass everything. Corners that have passed each other leave a gap instead of a band.
+void ReverbDattorro::tuneFilters() noexcept {
+    const auto tune = [this](iir::BandLimits& filter, const std::array<float, 2>& band) {
+        filter.tune(band[0], band[1], sampleRate, band[1] > 0.0f && band[1] >= band[0] ? 0.0 : 1.0);
+    };
+    for (Half& half : halves) tune(half.loopFilter, loopBand);
+    tune(outputFilter, outputBand);
+}
+
 void ReverbDattorro::set_input_filter(float lowHz, float highHz) noexcept {
     outputBand = { lowHz, highHz };
-    outputCorners.set(lowHz, highHz, sampleRate);
+    tuneFilters();
 }
 
 void ReverbDattorro::set_tank_filter(float lowHz, float highHz) noexcept {
     loopBand = { lowHz, highHz };
-    loopCorners.set(lowHz, highHz, sampleRate);
+    tuneFilters();
     isLoopFiltered = true;
 }
 
@@ -309,7 +291,7 @@ void ReverbDattorro::readRamp(MovingLine& line, Ramp& ramp, const float* drift, 
     const auto delayAt = [&](double phase, int i) {
         return static_cast<int>(std::clamp(centre + excursion * phase + drift[i], shortest, longest));
     };
-    int delays[PlateLine::maxBlock], freshDelays[PlateLine::maxBlock];
+    int delays[PlateLine::maxBlock] = {};
     const double end = ramp.phase + ramp.phaseStep * nbr_spl;
     for (int i = 0; i < nbr_spl; ++i) {
         const double phase = ramp.phase + ramp.phaseStep * i;
@@ -320,8 +302,8 @@ void ReverbDattorro::readRamp(MovingLine& line, Ramp& ramp, const float* drift, 
     const double fadePhase = std::min(longestRampFade, ramp.phaseStep * rampFadeSeconds * sampleRate);
     if (excursion != 0.0 && ramp.phaseStep > 0.0 && end > 1.0 - fadePhase) {
         float fresh[PlateLine::maxBlock];
-        for (int i = 0; i < nbr_spl; ++i) freshDelays[i] = delayAt(ramp.phase + ramp.phaseStep * i - 2.0, i);
-        line.allPass.read_var_dly(fresh, freshDelays, nbr_spl);
+        for (int i = 0; i < nbr_spl; ++i) delays[i] = delayAt(ramp.phase + ramp.phaseStep * i - 2.0, i);
+        line.allPass.read_var_dly(fresh, delays, nbr_spl);
         for (int i = 0; i < nbr_spl; ++i) {
             const double phase = ramp.phase + ramp.phaseStep * i;
             const double share = phase < 1.0 ? (phase - (1.0 - fadePhase)) / fadePhase : 0.0;
@@ -362,13 +344,12 @@ void ReverbDattorro::processHalf(Half& half, float* samples, const Piece& piece)
     processMoving(half.first, samples, piece.firstDiffusion, piece);
     processDelay(half.firstDelay, samples, piece);
     half.subsonic.process_block(samples, subsonicTuning, n);
-    float filtered[PlateLine::maxBlock];
-    std::copy_n(samples, n, filtered);
-    half.loopFilter.process_block(filtered, piece.loopCorners, n);
+    iir::BandLimits filter = half.loopFilter;
     for (int i = 0; i < n; ++i) {
-        samples[i] += (filtered[i] - samples[i]) * piece.filterShare.at(i);
-        samples[i] *= piece.loopGain.at(i);
+        const float x = samples[i], filtered = firstLane(filter.process_sample(Float4(x)));
+        samples[i] = (x + (filtered - x) * piece.filterShare.at(i)) * piece.loopGain.at(i);
     }
+    half.loopFilter = filter;
     processMoving(half.second, samples, piece.secondDiffusion, piece);
     processDelay(half.secondDelay, samples, piece);
     for (int i = 0; i < n; ++i) samples[i] *= piece.loopGain.at(i);
@@ -407,18 +388,12 @@ void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l,
             newShare[i] = std::min(1.0f, static_cast<float>(fadePosition + i) / static_cast<float>(fadeLength));
         fadePosition += nbr_spl;
     }
-    const auto cornersOf = [nbr_spl, left](BandFilter::Corners& corners) {
-        return BandFilter::Ramps{ corners.low.next(nbr_spl, left), corners.high.next(nbr_spl, left),
-                                  corners.gap.next(nbr_spl, left) };
-    };
     const Piece piece{ nbr_spl,
                        loopGain.next(nbr_spl, nbr_spl),
                        filterShare.next(nbr_spl, nbr_spl),
                        firstDiffusion.next(nbr_spl, left),
                        secondDiffusion.next(nbr_spl, left),
                        { outputDiffusion[0].next(nbr_spl, left), outputDiffusion[1].next(nbr_spl, left) },
-                       cornersOf(loopCorners),
-                       cornersOf(outputCorners),
                        isFading ? newShare : nullptr };
 
     float first[PlateLine::maxBlock], second[PlateLine::maxBlock];
@@ -435,11 +410,13 @@ void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l,
 
     pickUp(out_l, halves[0], halves[1], nbr_spl);
     pickUp(out_r, halves[1], halves[0], nbr_spl);
-    for (auto [half, out] : { std::pair(&halves[0], out_l), std::pair(&halves[1], out_r) }) {
-        for (std::size_t i = 0; i < half->diffusers.size(); ++i)
-            half->diffusers[i].process_block(out, out, piece.outputDiffusion[i / 2], nbr_spl);
-        half->outputFilter.process_block(out, piece.outputCorners, nbr_spl);
-    }
+    float* const out[] = { out_l, out_r };
+    for (std::size_t side : { 0, 1 })
+        for (std::size_t i = 0; i < halves[side].diffusers.size(); ++i)
+            halves[side].diffusers[i].process_block(out[side], out[side], piece.outputDiffusion[i / 2], nbr_spl);
+    iir::BandLimits filter = outputFilter;
+    runBothSides(out, out, nbr_spl, [&filter](Float4 x) { return filter.process_sample(x); });
+    outputFilter = filter;
     if (!isFlushing) return;
     for (int i = 0; i < nbr_spl; ++i) {
         const float level =
@@ -457,7 +434,8 @@ void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l,
 
 void ReverbDattorro::process_block(float* out_l, float* out_r, const float* in_l, const float* in_r,
                                    int nbr_spl) noexcept {
-    if (isEmpty) {
+    const bool isFresh = std::exchange(isEmpty, false);
+    if (isFresh) {
         loopGain.set(isFrozen ? 1.0f : decay);
         filterShare.set(isLoopFiltered ? 1.0f : 0.0f);
         takeLengths();
@@ -465,12 +443,11 @@ void ReverbDattorro::process_block(float* out_l, float* out_r, const float* in_l
         for (BlockGlide* value :
              { &loopGain, &filterShare, &firstDiffusion, &secondDiffusion, &outputDiffusion[0], &outputDiffusion[1] })
             value->jump();
-        loopCorners.jump();
-        outputCorners.jump();
-        isEmpty = false;
     } else if (fadePosition >= fadeLength && !(wanted == current)) {
         startLengthFade();
     }
+    for (Half& half : halves) half.loopFilter.begin(nbr_spl, isFresh);
+    outputFilter.begin(nbr_spl, isFresh);
     const int pieceCount = (nbr_spl + longestPiece - 1) / longestPiece;  // of equal length
     for (int piece = 0, start = 0; piece < pieceCount; ++piece) {
         const int end = nbr_spl * (piece + 1) / pieceCount;

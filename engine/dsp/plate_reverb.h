@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/dsp/delay_line.h"
+#include "engine/dsp/filters.h"
 
 #include <array>
 #include <cmath>
@@ -40,11 +41,11 @@ public:
     void set_max_len(int max_len);
     /// Costs nothing, however long the line is: what was written before counts as silence from now on.
     void clear_buffers() noexcept { written = 0; }
+    void write(const float* src, int nbr_spl) noexcept;
     /// Adds what entered the line `delay` samples before the last block.
     void mixTap(float* dst, int nbr_spl, int delay, float level) noexcept;
 
 protected:
-    void write(const float* src, int nbr_spl) noexcept;
     /// To be called before `count` samples are read, the first of which lies `age` samples before the next one to be
     /// written. Zeroes those of them that stand there from before the last clear.
     void silenceOld(int age, int count) noexcept {
@@ -131,24 +132,6 @@ public:
     void process_block(float* out_l, float* out_r, const float* in_l, const float* in_r, int nbr_spl) noexcept;
 
 private:
-    /// A high-pass and a low-pass of first order, in series for a band, side by side for a gap. Two filters of first
-    /// order have no resonance that a moving corner could strike.
-    class BandFilter {
-    public:
-        struct Corners {
-            BlockGlide low, high, gap;  // shares of the way per sample; 1 = the two stand side by side
-            void set(float lowHz, float highHz, double sampleRate) noexcept;
-            void jump() noexcept;
-        };
-        struct Ramps {
-            BlockGlide::Ramp low, high, gap;
-        };
-        void process_block(float* samples, const Ramps& corners, int nbr_spl) noexcept;
-        void clear_buffers() noexcept { lowState = highState = 0.0f; }
-
-    private:
-        float lowState = 0.0f, highState = 0.0f;
-    };
     /// Keeps what lies below hearing out of the loop, where it would add up: nothing else takes it away while the tail
     /// is frozen, and each shift downwards brings more.
     struct SubsonicFilter {
@@ -184,10 +167,9 @@ private:
         MovingLine first, second;
         TankDelay firstDelay, secondDelay;
         SubsonicFilter subsonic;
-        BandFilter loopFilter;
+        iir::BandLimits loopFilter;
         // Behind the pick-ups:
         std::array<DelayAllPass, 4> diffusers;
-        BandFilter outputFilter;
         std::array<int, 7> taps{};
     };
     /// What all parts of the loop share in one piece of a block.
@@ -195,10 +177,10 @@ private:
         int length;
         BlockGlide::Ramp loopGain, filterShare, firstDiffusion, secondDiffusion;
         std::array<BlockGlide::Ramp, 2> outputDiffusion;
-        BandFilter::Ramps loopCorners, outputCorners;
         const float* newShare;  // of the new lengths, a value for each sample; null while nothing fades
     };
 
+    void tuneFilters() noexcept;
     void takeLengths() noexcept;
     void startLengthFade() noexcept;
     void emptyTank() noexcept;
@@ -218,7 +200,6 @@ private:
     BlockGlide loopGain, filterShare;  // follow decay and freeze
     BlockGlide firstDiffusion, secondDiffusion;
     std::array<BlockGlide, 2> outputDiffusion;
-    BandFilter::Corners loopCorners, outputCorners;
     std::array<float, 2> loopBand{}, outputBand{};  // Hz, as set
 
     Lengths wanted, current;
@@ -231,6 +212,7 @@ private:
     float tailLevel = 1.0f, entryLevel = 1.0f;  // around a flush
 
     std::array<Half, 2> halves;
+    iir::BandLimits outputFilter;
     std::array<float, 128> loop{};  // from the second half back to the first, 64 samples late
     int loopPos = 0;
     std::array<std::uint64_t, 2> randomState{};

@@ -28,6 +28,7 @@ struct Float4 {
     friend Float4 operator+(Float4 a, Float4 b) noexcept { return a.lanes + b.lanes; }
     friend Float4 operator-(Float4 a, Float4 b) noexcept { return a.lanes - b.lanes; }
     friend Float4 operator*(Float4 a, Float4 b) noexcept { return a.lanes * b.lanes; }
+    friend Float4 operator/(Float4 a, Float4 b) noexcept { return a.lanes / b.lanes; }
 };
 
 /// Lane by lane. Where b is NaN, so is the result.

@@ -7,8 +7,16 @@
 
 namespace tovex {
 
+std::unique_ptr<EffectObject> makeDelay(double sampleRate);
+std::unique_ptr<EffectObject> makeFlanger(double sampleRate);
+std::unique_ptr<EffectObject> makePhaser(double sampleRate);
+std::unique_ptr<EffectObject> makeReverb(double sampleRate);
 std::unique_ptr<EffectObject> makeVolume(double sampleRate);
 std::unique_ptr<EffectObject> makeRingMod(double sampleRate);
 std::unique_ptr<EffectObject> makeMoogLpf(double sampleRate);
+std::unique_ptr<EffectObject> makeBitReducer(double sampleRate);
+std::unique_ptr<EffectObject> makeZiroDovi(double sampleRate);
+std::unique_ptr<EffectObject> makeRerizuve(double sampleRate);
+std::unique_ptr<EffectObject> makeFreezeMachine(double sampleRate);
 
 }  // namespace tovex

@@ -128,6 +128,19 @@ public:
 
     bool isActive() const noexcept { return fade.isAudible(); }
 
+    /// How the effect fades in and out during this slice. What enters a delay line follows it: a sound that is cut off
+    /// there comes back as a step with each echo.
+    class Entry {
+    public:
+        Entry(OnOffFade newFade, bool newIsOn) noexcept : fade(newFade), isOn(newIsOn) {}
+        float next() noexcept { return fade.next(isOn); }
+
+    private:
+        OnOffFade fade;
+        bool isOn;
+    };
+    Entry entry() const noexcept { return { fade, isSwitchedOn }; }
+
 private:
     OnOffFade fade;
     StepSmoother mixSmoother;

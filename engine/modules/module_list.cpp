@@ -2,15 +2,27 @@
 
 #include "engine/modules/color_me.h"
 #include "engine/modules/compex.h"
+#include "engine/modules/delay.h"
 #include "engine/modules/dist_apf.h"
 #include "engine/modules/dist_tone.h"
 #include "engine/modules/disto_pwm.h"
 #include "engine/modules/disto_pwm2.h"
 #include "engine/modules/disto_simple.h"
+#include "engine/modules/flancho.h"
+#include "engine/modules/freeverb.h"
+#include "engine/modules/frequency_shifter.h"
+#include "engine/modules/harmonic_tremolo.h"
 #include "engine/modules/moog_lpf.h"
 #include "engine/modules/noise_bleach.h"
 #include "engine/modules/noise_chlorine.h"
+#include "engine/modules/phaser_all_pass.h"
+#include "engine/modules/phaser_hilbert.h"
 #include "engine/modules/pitch_shift1.h"
+#include "engine/modules/platitude.h"
+#include "engine/modules/skool_mood.h"
+#include "engine/modules/spectral_freeze.h"
+#include "engine/modules/tremolo.h"
+#include "engine/modules/velvet_freeze.h"
 #include "engine/modules/wah.h"
 #include "engine/modules/wah2.h"
 
@@ -31,17 +43,29 @@ constexpr ModuleRow row(int type) {
 constexpr ModuleRow modules[] = {
     row<colorme::ColorMe, colorme::ColorMeDesc>(60),
     row<cpx::Compex, cpx::CompexDesc>(61),
+    row<dly1::Delay, dly1::DelayDesc>(62),
     row<distapf::DistApf, distapf::DistApfDesc>(65),
     row<distpwm::DistoPwm, distpwm::DistoPwmDesc>(67),
     row<distpwm2::DistoPwm2, distpwm2::DistoPwm2Desc>(68),
     row<dist1::DistoSimple, dist1::DistoSimpleDesc>(69),
     row<dtone1::DistTone, dtone1::DistToneDesc>(70),
+    row<flancho::Flancho, flancho::FlanchoDesc>(71),
+    row<fv::Freeverb, fv::FreeverbDesc>(72),
+    row<freqsh::FrequencyShifter, freqsh::FreqShiftDesc>(73),
+    row<tremh::HarmTrem, tremh::HarmTremDesc>(74),
     row<moog1::MoogLpf, moog1::MoogLpfDesc>(76),
     row<nzbl::NoiseBleach, nzbl::NoiseBleachDesc>(77),
     row<nzcl::NoiseChlorine, nzcl::NoiseChlorineDesc>(78),
+    row<phase1::Phaser, phase1::PhaserDesc>(79),
+    row<phase2::Phaser2, phase2::Phaser2Desc>(80),
     row<psh1::PitchShift1, psh1::PitchShift1Desc>(81),
+    row<smood::SkoolMood, smood::SkoolMoodDesc>(82),
+    row<trem1::Tremolo, trem1::TremoloDesc>(85),
     row<wah1::Wah, wah1::WahDesc>(86),
     row<wah2::Wah2, wah2::Wah2Desc>(87),
+    row<verb2::Platitude, verb2::PlatitudeDesc>(88),
+    row<sfreeze::SpectralFreeze, sfreeze::SpectralFreezeDesc>(89),
+    row<vfreeze::VelvetFreeze, vfreeze::VelvetFreezeDesc>(90),
 };
 
 }  // namespace

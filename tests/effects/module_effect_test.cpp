@@ -207,11 +207,15 @@ std::vector<std::unique_ptr<EffectPlayer>> allModules() {
     return players;
 }
 
-// Filters ring, and an octave up plays from the last 0.2 s. After a rest nothing may be left of the sound before it.
+// Filters ring, and an octave up plays from the last 0.2 s. After a rest nothing may be left of the sound before it,
+// but for what a freeze was told to hold.
 TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
     for (const char* control : { "On", "Dry/Wet" })
         for (const auto& player : allModules()) {
-            player->set(0, 1.0f);
+            // Echoes and rooms ring out while Dry/Wet rests at 0, as drawn gates ask.
+            constexpr int ringsOut[] = { 62, 71, 72, 75, 88 };
+            if (control != std::string_view("On") && std::ranges::count(ringsOut, player->row.type) > 0) continue;
+            if (player->row.parameters[0].name != std::string_view("1 frz")) player->set(0, 1.0f);
             player->play(Stereo(std::vector<float>(12800, 0.5f)));
             player->set(control, 0.0f);
             player->play(Stereo(std::vector<float>(64000)));

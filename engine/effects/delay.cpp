@@ -1,0 +1,132 @@
+// Stereo delay of up to 8 seconds. A new time is reached as a tape would, by playing faster or slower.
+#include "engine/effects/built_in_effects.h"
+#include "engine/effects/mixing.h"
+
+#include "engine/dsp/filters.h"
+#include "engine/dsp/sample_line.h"
+
+#include <array>
+#include <cmath>
+
+namespace tovex {
+namespace {
+
+enum Parameter { time, feedback, dryWet, send, balance, on };
+
+constexpr double longestSeconds = 8.0;
+constexpr double shortestSamples = 10.0;
+
+class Zazure_FX_Delay final : public EffectObject {
+public:
+    explicit Zazure_FX_Delay(double newSampleRate) { set_Samplerate(newSampleRate); }
+
+    void set_Samplerate(double newSampleRate) override {
+        sampleRate = newSampleRate;
+        slew = static_cast<float>(4.41 / sampleRate);
+        for (Side& side : sides) {
+            side.line.prepare(static_cast<int>(longestSeconds * sampleRate));
+            side.limiter.set_sample_freq(sampleRate);
+            side.limiter.set_time(0.005);
+        }
+        Clear_Buffers();
+    }
+    void Clear_Buffers() noexcept override {
+        for (Side& side : sides) {
+            side.line.clear_buffers();
+            side.limiter.clear_buffers();
+        }
+        isFresh = true;
+    }
+    void reinitialise() noexcept override { Clear_Buffers(); }
+    bool is_active() const noexcept override { return frame.isActive(); }
+
+    void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
+        static constexpr float mixesByItself = 1.0f;
+        if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) {
+            sendSmoother.restart();
+            return Clear_Buffers();
+        }
+        const ParamPair sent = sendSmoother.follow(inputs.pair(send), audio.n);
+        SlotFrame::Entry entry = frame.entry();
+        for (int i = 0; i < audio.n; ++i) {
+            const float mixTarget = clamp01(inputs.pair(dryWet).at(i)), level = sent.at(i) * entry.next();
+            mix = isFresh ? mixTarget : moved(mix, mixTarget, slew);
+            const DryWetGains gains(mix);
+            float* const samples[] = { audio.left + i, audio.right + i };
+            for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
+                Side& side = sides[s];
+                const float x = *samples[s], echo = echoOf(side, inputs, i, s == 0);
+                side.line.write(side.limiter.process_sample(echo * side.feedback) + level * x);
+                *samples[s] = echo * gains.wet + x * gains.dry;
+            }
+            isFresh = false;
+        }
+        frame.end(audio);
+    }
+
+private:
+    struct Side {
+        kqv::dsp::dly::SampleLine line;
+        kqv::dsp::dyn::LimiterRms limiter;  // holds repeats that add up
+        double delay = shortestSamples, oldDelay = shortestSamples;
+        float fade = 1.0f;  // from the old place to the present one
+        float feedback = 0.0f;
+    };
+
+    /// The control stands for the fourth root of the time. Away from the middle, "L/R" shortens one side and lets it
+    /// repeat longer.
+    float echoOf(Side& side, const SlotInputs& inputs, int i, bool isLeft) noexcept {
+        const float place = inputs.pair(balance).at(i), towards = isLeft ? 2.0f * place : 2.0f - 2.0f * place;
+        const float share = std::min(1.0f, clamp01(towards));
+        const double position =
+            std::max(1e-7, static_cast<double>(clamp01(inputs.pair(time).at(i)) * (0.5f + 0.5f * share)));
+        const double target = std::max(shortestSamples, position * position * position * position *
+                                                            (longestSeconds * sampleRate - shortestSamples));
+        const float f = clamp01(inputs.pair(feedback).at(i));
+        const float repeats = clamp01(share < 1.0f ? (1.0f - f) * f * (2.0f - share) + f * f : f);
+        if (isFresh) {
+            side.delay = target;
+            side.feedback = repeats;
+            side.fade = 1.0f;
+        }
+        side.feedback = moved(side.feedback, repeats, slew);
+        moveTo(side, target);
+        const float echo = side.line.read(side.delay);
+        if (side.fade >= 1.0f) return echo;
+        const float old = side.line.read(side.oldDelay);
+        side.fade = std::min(1.0f, side.fade + fadeStep());
+        return old + (echo - old) * side.fade;
+    }
+
+    /// Glides by up to 4.8 samples in each sample, the speed of a doubled "Time". What is further away would be a burst
+    /// of noise on the way, so it is faded to.
+    void moveTo(Side& side, double target) noexcept {
+        constexpr double farthest = 16.0, speed = 0.3;
+        const double ratio = side.delay < target ? target / side.delay : side.delay / target;
+        if (ratio > farthest) {
+            if (side.fade < 1.0f) return;
+            side.oldDelay = side.delay;
+            side.delay = target;
+            side.fade = 0.0f;
+            return;
+        }
+        const double step = speed * ratio;
+        side.delay = side.delay < target ? std::min(target, side.delay + step) : std::max(target, side.delay - step);
+    }
+    float fadeStep() const noexcept { return static_cast<float>(100.0 / sampleRate); }
+
+    double sampleRate = 44100.0;
+    std::array<Side, 2> sides;
+    float mix = 0.0f, slew = 0.0001f;
+    bool isFresh = true;  // the next sample starts where its controls stand
+    SlotFrame frame;
+    StepSmoother sendSmoother;
+};
+
+}  // namespace
+
+std::unique_ptr<EffectObject> makeDelay(double sampleRate) {
+    return std::make_unique<Zazure_FX_Delay>(sampleRate);
+}
+
+}  // namespace tovex
