@@ -50,8 +50,9 @@ float peakOf(const float* samples, int count) noexcept {
 
 /// The host's channels: one or two in, one or two out, in the same memory.
 struct KELOAudioProcessor::Block {
-    Block(juce::AudioBuffer<float>& buffer, int inputs, int outputs)
-        : left(buffer.getNumChannels() > 0 ? buffer.getWritePointer(0) : nullptr),
+    Block(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midiBuffer, int inputs, int outputs)
+        : midi(&midiBuffer),
+          left(buffer.getNumChannels() > 0 ? buffer.getWritePointer(0) : nullptr),
           right(buffer.getNumChannels() > 1 && outputs > 1 ? buffer.getWritePointer(1) : nullptr),
           samples(left != nullptr ? buffer.getNumSamples() : 0) {
         // A mono source sounds on both sides. Without any input the buffer may hold anything.
@@ -61,13 +62,14 @@ struct KELOAudioProcessor::Block {
             if (side != nullptr) std::fill_n(side, samples, 0.0f);
     }
 
-    float *left, *right;  // null: mono
+    juce::MidiBuffer* midi;  // what effects add reaches the host, even where what came in was kept from earlier blocks
+    float *left, *right;     // null: mono
     int samples;
 };
 
 void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
     const FlushToZero flushing;
-    Block block(buffer, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
     if (isNonRealtime())
         gate.enterPatiently();
     else if (!gate.tryEnter()) {
@@ -82,8 +84,8 @@ void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::Mi
     bridge.process(block.left, block.right, block.samples);
 }
 
-void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) {
-    Block block(buffer, getTotalNumInputChannels(), getTotalNumOutputChannels());
+void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
+    Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
     passThrough(block);
 }
 
@@ -176,6 +178,7 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     slice.transport_sync = &TransportSyncFlag;
     slice.sync_offset = &sync_offset;
     slice.midi = const_cast<juce::MidiBuffer*>(&midi);
+    slice.midiOut = block.midi;
     slice.slice_start = start;
     slice.n = samples;
     slice.compute_waveforms = fx_chain.host.COMPUTE_WAVEFORMS;

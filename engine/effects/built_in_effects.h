@@ -18,5 +18,11 @@ std::unique_ptr<EffectObject> makeBitReducer(double sampleRate);
 std::unique_ptr<EffectObject> makeZiroDovi(double sampleRate);
 std::unique_ptr<EffectObject> makeRerizuve(double sampleRate);
 std::unique_ptr<EffectObject> makeFreezeMachine(double sampleRate);
+std::unique_ptr<EffectObject> makeFilter(double sampleRate);
+std::unique_ptr<EffectObject> makeDistortion(double sampleRate);
+std::unique_ptr<EffectObject> makeCuedeck(double sampleRate);
+std::unique_ptr<EffectObject> makeFlux(double sampleRate);
+std::unique_ptr<EffectObject> makeVizizEverur(double sampleRate);
+std::unique_ptr<EffectObject> makeVuvera(double sampleRate);
 
 }  // namespace tovex

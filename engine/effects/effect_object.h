@@ -60,7 +60,8 @@ struct SliceAudio {
     bool* transport_sync = nullptr;                   // Volume writes: follow the host's transport
     float* sync_offset = nullptr;                     // Volume writes: shift of the transport, 0.5 = none
     std::vector<WTS_Structure*>* trails = nullptr;
-    juce::MidiBuffer* midi = nullptr;  // of the whole block, in and out
+    juce::MidiBuffer* midi = nullptr;     // what came in with the whole block
+    juce::MidiBuffer* midiOut = nullptr;  // the host's own buffer. New events stay within the slice
     int slice_start = 0;               // of this slice within the host's block
     int n = 0;                         // 1..64
     bool compute_waveforms = true;     // the editor's preference: effects may skip their displays

@@ -5,7 +5,7 @@
 
 namespace tovex {
 
-LoopCapture::LoopCapture() {
+LoopCapture::LoopCapture(Start newStart) : startsAt(newStart) {
     for (auto& line : history) line.resize(2 * historyLength);
     for (Loop& loop : loops)
         for (auto& line : loop.samples) line.resize(longestLoop);
@@ -65,21 +65,31 @@ void LoopCapture::FLUX_Trig(double frequencyHz, int offset, float weight) noexce
 
     const int seam = loop.length > 39 ? loop.length / 8 : 4;
     const int back = std::min(offset + 2 * loop.length, historyLength - seam - searchSamples - maxSliceSamples);
-    const int start = risingEdgeBefore(writeIndex - back);
+    const int first = startsAt == Start::risingEdge ? risingEdgeBefore(writeIndex - back) : writeIndex - back;
     const float kept = 1.0f - weight;
     for (int side : { 0, 1 }) {
         float* const samples = loop.samples[static_cast<size_t>(side)].data();
-        const float* const fresh = recent(side, start);
+        const float* const fresh = recent(side, first);
         const int body = loop.length - seam;
         for (int i = 0; i < body; ++i) samples[i] = samples[i] * kept + fresh[i] * weight;
         // The end fades into what came just before the start, so that the loop closes without a step.
-        const float* const before = recent(side, start - seam);
+        const float* const before = recent(side, first - seam);
         for (int i = 0; i < seam; ++i) {
             const float share = static_cast<float>(i + 1) / static_cast<float>(seam);
             const float closing = before[i] * share + fresh[body + i] * (1.0f - share);
             samples[body + i] = samples[body + i] * kept + closing * weight;
         }
     }
+    findGain(loop);
+}
+
+void LoopCapture::findGain(Loop& loop) const noexcept {
+    if (startsAt == Start::risingEdge) return;  // its owners don't ask for evenness
+    constexpr float quietest = 0.01f;        // the hiss of a pause mustn't play at full scale
+    float peak = quietest;
+    for (const auto& line : loop.samples)
+        for (int i = 0; i < loop.length; ++i) peak = std::max(peak, std::abs(line[static_cast<size_t>(i)]));
+    loop.gain = 1.0f / peak;
 }
 
 void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing& playing) const noexcept {
@@ -98,7 +108,8 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
             turns += turnsStep;
             float sample = 0.0f;
             for (size_t slot : { size_t(0), size_t(1) }) {
-                const float gain = slot == 1 ? crossfade : 1.0f - crossfade;
+                const float share = slot == 1 ? crossfade : 1.0f - crossfade;
+                const float gain = share * (1.0f + (loops[slot].gain - 1.0f) * playing.evenness);
                 const int length = loops[slot].length;
                 if (gain == 0.0f || length == 0) continue;
                 double& position = state.position[slot][side];

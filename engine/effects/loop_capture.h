@@ -11,7 +11,9 @@ namespace tovex {
 
 class LoopCapture {
 public:
-    LoopCapture();
+    /// A loop begins where the sound rises through zero, or just where it was asked for.
+    enum class Start { risingEdge, anywhere };
+    explicit LoopCapture(Start newStart = Start::risingEdge);
 
     /// Starts empty: loops of another rate would sound at another pitch.
     void set_Samplerate(double newSampleRate) noexcept;
@@ -23,6 +25,7 @@ public:
         int triggerSample = -1;   // of the slice: cut a new loop there. -1 = none
         float renewal = 0.0f;     // share of the loop that fresh sound replaces every 1.4 ms
         float fadeStep = 0.001f;  // of the crossfade to a new loop, per sample
+        float evenness = 0.0f;    // 0 = each loop as loud as it was, 1 = all at full scale
     };
     /// Overwrites a slice with the loop.
     void process(float* left, float* right, int n, const Playing& playing) noexcept;
@@ -39,7 +42,8 @@ private:
     using StereoLine = std::array<std::vector<float>, 2>;
     struct Loop {
         StereoLine samples;
-        int length = 0;  // 0 = nothing cut yet
+        int length = 0;    // 0 = nothing cut yet
+        float gain = 1.0f;  // that brings it to full scale
     };
     struct Player {
         double position[2][2] = {};     // of each loop and side, in samples
@@ -50,6 +54,7 @@ private:
     void replay(Player& player, StereoCopy& output, int n, const Playing& playing) const noexcept;
     const float* recent(int side, int start) const noexcept;
     int risingEdgeBefore(int start) const noexcept;
+    void findGain(Loop& loop) const noexcept;
 
     // Every sample stands twice, 65536 apart, so that any stretch can be read in one piece.
     StereoLine history;
@@ -59,6 +64,7 @@ private:
     int current = 0;
     Player player;
     double sampleRate = 44100.0;
+    Start startsAt;
 };
 
 /// The name under which the Ring/Amp Mod effect keeps its own.

@@ -5,6 +5,7 @@
 #include "engine/effects/effect_object.h"
 
 #include <algorithm>
+#include <cstdint>
 
 namespace tovex {
 
@@ -73,6 +74,52 @@ private:
     float announced = 0.0f, height = 0.0f;
     int remaining = 0;
     bool isFresh = true;
+};
+
+/// Lets one source of sound make way for another: the old one fades out, then the new one fades in, 64 samples each.
+class TurnFade {
+public:
+    int current() const noexcept { return mode; }
+    /// While nobody hears it: the next slice begins with this mode, and fades in.
+    void restart(int newMode) noexcept {
+        mode = newMode;
+        level = 0;
+    }
+
+    /// `play(mode, begin, count)` renders a part of the slice in place.
+    template <class Play>
+    void run(int wanted, float* left, float* right, int n, Play play) noexcept {
+        for (int begin = 0, count = 0; begin < n; begin += count) {
+            if (level == 0) mode = wanted;
+            const bool isLeaving = mode != wanted;
+            count = isLeaving ? std::min(n - begin, level) : n - begin;
+            play(mode, begin, count);
+            for (int i = begin; i < begin + count && (isLeaving || level < length); ++i) {
+                level += isLeaving ? -1 : 1;
+                const float gain = static_cast<float>(level) / length;
+                left[i] *= gain;
+                right[i] *= gain;
+            }
+        }
+    }
+
+private:
+    static constexpr int length = 64;
+    int mode = 0, level = 0;
+};
+
+/// White noise that is the same in every bounce.
+class Noise {
+public:
+    void restart() noexcept { state = 1; }
+    /// -1 to 1.
+    float next() noexcept {
+        state = state * 1664525u + 1013904223u;
+        return static_cast<float>(static_cast<std::int32_t>(state)) * 0x1p-31f;
+    }
+
+private:
+    std::uint32_t state = 1;
 };
 
 /// What stands around an effect in its slot: the Dry/Wet control, the On switch, and the input that both lead back to.

@@ -1,18 +1,14 @@
 // Multiplies the sound by a tone, plays the tone alone, or turns the sound itself into a tone by looping it.
-#include "engine/dsp/resampler.h"
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/loop_capture.h"
 #include "engine/effects/mixing.h"
 #include "engine/effects/scales.h"
-#include "engine/effects/waves.h"
+#include "engine/effects/wave_voices.h"
 
 #include <cmath>
-#include <cstdint>
 
 namespace tovex {
 namespace {
-
-namespace resampler = kqv::dsp::resampler;
 
 // clang-format off
 enum Parameter {
@@ -32,102 +28,9 @@ constexpr Mode modes[] = {  // in the order of the "Modulation" control
 };
 // clang-format on
 
-/// The waves in a form that plays at any pitch. All instances share them.
-struct WaveBank {
-    WaveBank() {
-        for (int i = 0; i < waveCount; ++i) {
-            auto& mipMap = waves[static_cast<size_t>(i)];
-            mipMap.init_sample(waveLength);
-            mipMap.fill_sample(singleCycleWave(i).data(), waveLength);
-        }
-    }
-    static const WaveBank& shared() {
-        static const WaveBank bank;
-        return bank;
-    }
-
-    resampler::InterpPack interpolation;
-    std::array<resampler::MipMapFlt, waveCount> waves;
-};
-
-/// One side of a wave's oscillator. A restart in the middle of the cycle would click, so the old sound goes on
-/// underneath for a third of a millisecond.
-class Oscillator {
-public:
-    void setWave(const resampler::MipMapFlt& newWave, const resampler::InterpPack& interpolation) noexcept {
-        player.set_interp(interpolation);
-        player.set_sample(newWave);
-    }
-    void setFadeLength(int samples) {
-        fading.assign(static_cast<size_t>(samples), 0.0f);
-        next = fading;
-        fadePosition = fading.size();
-    }
-    /// In samples of the wave for each sample of output.
-    void setIncrement(double newIncrement) noexcept {
-        if (newIncrement == increment) return;
-        increment = newIncrement;
-        player.set_pitch(static_cast<int>(std::lround(std::log2(increment) * 65536.0)));
-    }
-    void restart(double turn) noexcept {
-        process(next.data(), static_cast<int>(next.size()));
-        std::swap(fading, next);
-        fadePosition = 0;
-        jumpTo(turn);
-    }
-    /// For an oscillator that nobody hears yet.
-    void jumpTo(double turn) noexcept {
-        player.clear_buffers();
-        player.set_playback_pos({ static_cast<std::int64_t>(turn * waveLength) << 32 });
-    }
-    void process(float* output, int n) noexcept {
-        player.interpolate_block(output, n);
-        for (int i = 0; i < n && fadePosition < fading.size(); ++i, ++fadePosition) {
-            const float share = static_cast<float>(fadePosition + 1) / static_cast<float>(fading.size());
-            output[i] = (1.0f - share) * fading[fadePosition] + share * output[i];
-        }
-    }
-
-private:
-    resampler::ResamplerFlt player;
-    double increment = 0.0;
-    std::vector<float> fading, next;  // what the oscillator would have played without its last restart
-    size_t fadePosition = 0;
-};
-
-struct WaveVoice {
-    std::array<Oscillator, 2> sides;
-    float gain = 0.0f;
-};
-
-/// Finds the places where one channel of the input rises through zero, with a pause after each.
-class RisingZeroDetector {
-public:
-    /// The first such sample, or -1.
-    int find(const float* samples, int n, int pauseSamples) noexcept {
-        int found = -1;
-        for (int i = 0; i < n; ++i) {
-            if (pause == 0 && samples[i] >= 0.0f && last < 0.0f) {
-                found = i;
-                pause = pauseSamples;
-            }
-            pause = std::max(0, pause - 1);
-            last = samples[i];
-        }
-        return found;
-    }
-
-private:
-    float last = -1e-8f;  // a sound that begins with a rise counts
-    int pause = 0;
-};
-
 class Zazure_FX_RingMod final : public EffectObject {
 public:
     explicit Zazure_FX_RingMod(double newSampleRate) {
-        const WaveBank& bank = WaveBank::shared();
-        for (size_t i = 0; i < voices.size(); ++i)
-            for (Oscillator& side : voices[i].sides) side.setWave(bank.waves[i], bank.interpolation);
         set_Samplerate(newSampleRate);
     }
 
@@ -135,19 +38,13 @@ public:
         increment *= sampleRate / newSampleRate;  // a slide goes on from the same pitch
         targetIncrement = 0.0;
         sampleRate = newSampleRate;
-        restartFadeSamples = static_cast<int>(16.0 * sampleRate / 44100.0);
-        for (WaveVoice& voice : voices)
-            for (Oscillator& side : voice.sides) side.setFadeLength(restartFadeSamples);
+        voices.set_Samplerate(sampleRate, 16.0);
         loops.set_Samplerate(sampleRate);
     }
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
-        for (WaveVoice& voice : voices) {
-            for (Oscillator& side : voice.sides) side.jumpTo(0.0);
-            voice.gain = 0.0f;
-        }
+        voices.reinitialise();
         increment = 0.0;
-        zeroDetectors = {};
         loops.set_Samplerate(sampleRate);
         for (StepSmoother* smoother : { &volumeSmoother, &gainSmoother }) smoother->restart();
     }
@@ -173,27 +70,16 @@ private:
     void glide(const SlotInputs& inputs, double frequencyHz, int n) noexcept;
 
     double sampleRate = 44100.0;
-    std::array<WaveVoice, waveCount> voices;
-    std::array<RisingZeroDetector, 2> zeroDetectors;
-    int restartFadeSamples = 16;
+    WaveVoices voices;
     double increment = 0.0;  // of the middle between both sides, in samples of the wave. 0 = no pitch yet
     double targetIncrement = 0.0;
     std::array<float, 8> lastPitch{};  // the controls and the mode that led there
-    float lastSpread = -1.0f;
     FLUX_for_ring loops;
 
-    int mode = 0;      // of the "Modulation" control
-    int modeFade = 0;  // 0..64. Another mode is taken at 0
+    TurnFade turns;  // of the "Modulation" control
     SlotFrame frame;
     StepSmoother volumeSmoother, gainSmoother;
 };
-
-/// How far the right side stands above the middle; the left side stands as far below.
-double spreadRatio(double position) noexcept {
-    if (position > 0.5003) return 1.0 + 0.25 * (position - 0.5);
-    if (position < 0.4997) return 1.0 / (1.0 + 0.25 * (0.5 - position));
-    return 1.0;
-}
 
 void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const int n = audio.n;
@@ -218,38 +104,26 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
 
 /// Replaces the input by the sound of the mode. Another mode waits until the old one has faded out.
 void Zazure_FX_RingMod::makeWet(SliceAudio& audio, const SlotInputs& inputs, bool isMuted) noexcept {
-    constexpr int modeFadeSamples = 64;
-    const int wanted = inputs.choice(modulation, std::size(modes));
-    for (int begin = 0, count = 0; begin < audio.n; begin += count) {
-        if (modeFade == 0) mode = wanted;
-        const bool isLeaving = mode != wanted;
-        count = isLeaving ? std::min(audio.n - begin, modeFade) : audio.n - begin;
-        const Stretch part{ audio.left + begin, audio.right + begin, begin, count };
-        switch (isMuted ? Source::input : modes[mode].source) {
-            case Source::input:
-                break;
-            case Source::loop:
-                renderLoop(audio, inputs, part);
-                break;
-            case Source::ring:
-            case Source::tone:
-                renderTone(inputs, part);
-                break;
-        }
-        for (int i = 0; i < count && (isLeaving || modeFade < modeFadeSamples); ++i) {
-            modeFade += isLeaving ? -1 : 1;
-            const float gain = static_cast<float>(modeFade) / modeFadeSamples;
-            part.left[i] *= gain;
-            part.right[i] *= gain;
-        }
-    }
+    turns.run(inputs.choice(modulation, std::size(modes)), audio.left, audio.right, audio.n,
+              [&](int mode, int begin, int count) {
+                  const Stretch part{ audio.left + begin, audio.right + begin, begin, count };
+                  switch (isMuted ? Source::input : modes[mode].source) {
+                      case Source::input:
+                          break;
+                      case Source::loop:
+                          return renderLoop(audio, inputs, part);
+                      case Source::ring:
+                      case Source::tone:
+                          return renderTone(inputs, part);
+                  }
+              });
 }
 
 /// The pitch as a note of MIDI, with fractions. May leave the range of the keyboard.
 double Zazure_FX_RingMod::noteAt(const SlotInputs& inputs, int sample) const noexcept {
     const auto value = [&](int parameter) { return static_cast<double>(inputs.pair(parameter).at(sample)); };
     const double offset = snapToScale(96.0 * value(pitch), inputs.choice(scale, scaleChoices)) - 48.0;
-    return quantize_01(inputs.pair(note).at(sample), 128) - modes[mode].lowerBySemitones +
+    return quantize_01(inputs.pair(note).at(sample), 128) - modes[turns.current()].lowerBySemitones +
            offset * (inputs.on(doublePitch) ? 2.0 : 1.0) + 4.0 * (value(fineShift) - 0.5) +
            24.0 * (value(coarseShift) - 0.5);
 }
@@ -285,7 +159,7 @@ void Zazure_FX_RingMod::renderTone(const SlotInputs& inputs, Stretch part) noexc
 /// Whether nothing has moved the pitch since the last time: working it out takes a quarter of the time.
 bool Zazure_FX_RingMod::pitchRests(const SlotInputs& inputs) noexcept {
     bool isSteady = increment == targetIncrement && inputs.pair(inputToPitch).restsAt(0.5f);
-    std::array<float, 8> now{ static_cast<float>(mode) };
+    std::array<float, 8> now{ static_cast<float>(turns.current()) };
     for (size_t i = 1; int control : { note, pitch, scale, inputToPitch, doublePitch, fineShift, coarseShift }) {
         isSteady &= inputs.pair(control).per_sample == 0;
         now[i++] = inputs.first(control);
@@ -318,53 +192,15 @@ void Zazure_FX_RingMod::glide(const SlotInputs& inputs, double frequencyHz, int 
 
 void Zazure_FX_RingMod::playVoices(const SlotInputs& inputs, Stretch part) noexcept {
     const int n = part.n;
-    const float* const channels[] = { part.left, part.right };
-
-    const double turn = inputs.first(startPhase);
-    const size_t selected = static_cast<size_t>(inputs.choice(wave, waveCount));
-    WaveVoice& voice = voices[selected];
-    const float position = inputs.pair(spread).at(part.last());
-    voice.sides[0].setIncrement(increment * spreadRatio(1.0 - position));
-    voice.sides[1].setIncrement(increment * spreadRatio(position));
-    if (voice.gain == 0.0f) {
-        for (Oscillator& side : voice.sides) side.jumpTo(turn);
-    } else if (position == 0.5f && lastSpread != 0.5f) {  // back in the middle both sides move as one again
-        for (Oscillator& side : voice.sides) side.restart(turn);
-    }
-    lastSpread = position;
-
-    int syncSamples[] = { -1, -1 };
-    if (inputs.on(syncToInput))
-        for (size_t side : { size_t(0), size_t(1) })
-            syncSamples[side] = zeroDetectors[side].find(channels[side], n, 2 * restartFadeSamples);
-
     StereoCopy mix;
-    float* const mixed[] = { mix.left, mix.right };
-    for (float* side : mixed) std::fill_n(side, n, 0.0f);
-    const float gainStep = static_cast<float>(50.0 / sampleRate);  // 20 ms from one wave to the next
-    for (size_t i = 0; i < voices.size(); ++i) {
-        WaveVoice& playing = voices[i];
-        if (i != selected && playing.gain == 0.0f) continue;
-        const float target = i == selected ? 1.0f : 0.0f;
-        float gain = playing.gain;
-        for (size_t side : { size_t(0), size_t(1) }) {
-            Oscillator& oscillator = playing.sides[side];
-            float output[maxSliceSamples];
-            const int sync = std::max(0, syncSamples[side]);
-            oscillator.process(output, sync);
-            if (syncSamples[side] >= 0) oscillator.restart(turn);
-            oscillator.process(output + sync, n - sync);
+    voices.process(mix, part.left, part.right, n,
+                   { .wave = static_cast<size_t>(inputs.choice(wave, waveCount)),
+                     .increment = increment,
+                     .spread = inputs.pair(spread).at(part.last()),
+                     .startTurn = inputs.first(startPhase),
+                     .isSynced = inputs.on(syncToInput) });
 
-            gain = playing.gain;
-            for (int s = 0; s < n; ++s) {
-                gain = moved(gain, target, gainStep);
-                mixed[side][s] += gain * output[s];
-            }
-        }
-        playing.gain = gain;
-    }
-
-    if (modes[mode].source == Source::ring) {
+    if (modes[turns.current()].source == Source::ring) {
         for (int i = 0; i < n; ++i) part.left[i] *= mix.left[i];
         for (int i = 0; i < n; ++i) part.right[i] *= mix.right[i];
     } else {

@@ -170,8 +170,9 @@ KELO_SHAPE_Store* SG::Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noe
     const float position = get_morph_position();
     const int count = static_cast<int>(SG_LFO_SHAPE.size());
     if (morph_dirty || morph_cache_position != position || morph_cache_count != count) {
+        const int rebuilds = SG_LFO_SHAPE_MORPHED.changed;
         writeMorphMix(*this, SG_LFO_SHAPE_MORPHED);
-        SG_LFO_SHAPE_MORPHED.changed = 1.0f;
+        SG_LFO_SHAPE_MORPHED.changed = rebuilds + 1;
         if (count > 0 && settings.SG_IS_CONNECTED_TO_MASTER && settings.SG_GUI_SHOWS_AS == showsAsCurve)
             *changed = true;
         morph_dirty = false;

@@ -21,7 +21,8 @@ Segment blendedWithDiagonal(const Segment& s, float amount) noexcept {
 void beginCopy(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source) noexcept {
     static_cast<ShapeTraits&>(target) = source;
     target.eS = source.eS;
-    target.changed = target.display_in = target.display_out = target.display_speed = 0.0f;
+    target.changed = 0;
+    target.display_in = target.display_out = target.display_speed = 0.0f;
     target.lookup_hint = 0;
     target.segments.clear();
 }

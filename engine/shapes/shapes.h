@@ -70,7 +70,7 @@ struct KELO_SHAPE_Store : ShapeTraits {
     std::vector<ShapePoint> get_points_vector() const;
 
     std::vector<KELO_SHAPE_SEGMENT_Store> segments;
-    float changed = 0.0f;  // 1 = rebuilt by its generator; the Distortion reads and clears it
+    int changed = 0;  // counts how often its generator has rebuilt it: several Distortions may follow one curve
     float display_in = 0.0f, display_out = 0.0f, display_speed = 0.0f;  // what the Distortion shows beside its curve
     std::array<int, 22> eS{};                                           // how the grid editor made this shape
     int lookup_hint = 0;                                                // where the last look-up ended

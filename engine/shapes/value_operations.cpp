@@ -190,14 +190,11 @@ void upstreamBeforeRange(SG_Processor& node, const SliceRun& run) noexcept {
 void holdOnTriggers(SG_Processor& node, const SliceRun& run) noexcept {
     const SG_Processor* other = node.slot_node[InputSlot::other];
     if (node.upstream == nullptr || other == nullptr) return;
-    constexpr int last = 13;
     const OwnSignal a(node);
     const Signal b(*other), u(*node.upstream);
     computeLive(node, run.n, [&](int i) {
-        // None, twelve divisions of the LFO's cycle, or the segments of its shape.
-        const int rhythm = quantize_01(b.at(i), last + 1);
-        if (rhythm == 0) return a.at(i);
-        const int bit = rhythm == last ? 0x1 : 0x2 << rhythm;
+        const int bit = triggerBit(quantize_01(b.at(i), triggerChoices));
+        if (bit == 0) return a.at(i);
         if ((run.triggers[i] & bit) != 0) node.held_sample = u.at(i);
         return node.held_sample >= 0.0f ? node.held_sample : u.at(i);
     });

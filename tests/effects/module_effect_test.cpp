@@ -212,8 +212,8 @@ std::vector<std::unique_ptr<EffectPlayer>> allModules() {
 TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
     for (const char* control : { "On", "Dry/Wet" })
         for (const auto& player : allModules()) {
-            // Echoes and rooms ring out while Dry/Wet rests at 0, as drawn gates ask.
-            constexpr int ringsOut[] = { 62, 71, 72, 75, 88 };
+            // Echoes, rooms and a phaser that howls ring out while Dry/Wet rests at 0, as drawn gates ask.
+            constexpr int ringsOut[] = { 62, 71, 72, 75, 79, 88 };
             if (control != std::string_view("On") && std::ranges::count(ringsOut, player->row.type) > 0) continue;
             if (player->row.parameters[0].name != std::string_view("1 frz")) player->set(0, 1.0f);
             player->play(Stereo(std::vector<float>(12800, 0.5f)));

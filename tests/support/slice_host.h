@@ -16,6 +16,7 @@ public:
     int triggers[67] = {};
     bool transportSync = false;
     float syncOffset = 0.5f;
+    juce::MidiBuffer midi;
 
 protected:
     /// A slice to be processed in place. The plug-in's own input is what the effect gets.
@@ -31,14 +32,13 @@ protected:
         audio.info = &transport;
         audio.transport_sync = &transportSync;
         audio.sync_offset = &syncOffset;
-        audio.midi = &midi;
+        audio.midi = audio.midiOut = &midi;
         audio.n = n;
         return audio;
     }
 
 private:
     float dry[2][maxSliceSamples];
-    juce::MidiBuffer midi;
 };
 
 }  // namespace tovex::test
