@@ -1,0 +1,138 @@
+// Where everything on the face stands, and what lies under the pointer. Painting, mouse and background use the same
+// places, so that what lights up is what answers. All in pixels of a view `size` wide and high, unless said otherwise.
+#pragma once
+
+#include "engine/chain/reports.h"
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <vector>
+
+namespace tovex::face {
+
+using Point = juce::Point<float>;
+using Area = juce::Rectangle<float>;
+
+enum ElementType { followCurve = 9, morphCurve = 10, otherCurve = 11, firstKnob = 17, steppedKnob = 19, buttons = 23 };
+
+inline bool isCurve(const FFX_Element& element) noexcept {
+    return element.type == followCurve || element.type == morphCurve;
+}
+inline bool isKnob(const FFX_Element& element) noexcept {
+    return element.type >= firstKnob && element.type <= steppedKnob;
+}
+inline bool isButtons(const FFX_Element& element) noexcept {
+    return element.type == buttons;
+}
+/// What the tags of a label say, by their places in FFX_Element::props.
+struct Tag {
+    enum {
+        bipolar = 3,
+        decibels = 4,
+        response = 5,
+        jumpsAnywhere = 8,
+        hidesCurve = 9,
+        editable = 10,
+        updatesAll = 15,
+        springsBack = 16,
+        dynamic = 17,
+        note = 19,
+        phase = 20,
+        morph = 22,
+        rate = 28,
+        lfe = 30,
+        pitch24 = 31,
+        pitch1212 = 32,
+        windowGroup = 39,
+        rangeGroup = 40,
+        offsetGroup = 41,
+        theme = 56,
+    };
+};
+inline bool hasTag(const FFX_Element& element, int tag) noexcept {
+    return element.props[static_cast<std::size_t>(tag)] == 1;
+}
+
+inline bool isEditable(const FFX_Element& element) noexcept {
+    return hasTag(element, Tag::editable);
+}
+
+/// Places in FFX_ElementLook::styleValues.
+struct Style {
+    enum {
+        isNoButton = 0,
+        corner = 6,
+        pointerNear = 12,  // of a knob
+        pointerFar = 13,
+        pointerWidth = 14,
+        barAlpha = 12,  // of a curve
+        barCorner = 13,
+        barWidth = 14,
+        barPlace = 15,
+        singles = 15,  // of buttons
+        columns = 16,
+        rows = 17,
+        insetX = 18,
+        insetY = 19,
+        isLargeGrid = 20,
+        isToggle = 21,
+        nameSize = 22,
+        wakes = 24,  // and 15 more for the light that it throws, see paintWaking
+        ring = 48,   // of a knob: 1 = from the middle, steps / 100 = a short piece, 0 = from the left end
+    };
+};
+
+Area placeOf(const FFX_ElementLook& element, Point size) noexcept;
+
+// --- Knobs: a disc in the middle of the place, as large as the width says.
+
+inline constexpr float rimRadius = 0.3065f, ringRadius = 0.2934f;  // of the width
+inline constexpr float markRadius = 0.373f;                        // of what is locked or learnt
+inline constexpr float handRadius = 0.3f;                          // what answers the pointer
+
+Area discOf(const FFX_ElementLook& knob, float radius, Point size) noexcept;
+/// How wide the hole of the value ring is, as a part of the ring: knobs with a higher place have thicker rings.
+float ringHole(const FFX_ElementLook& knob) noexcept;
+
+/// A knob has three zones: at its sides a double click steps, in the middle it resets.
+enum class Zone { left, middle, right };
+
+// --- Buttons, in the order of their choices: single ones below the grid, then the grid from its last row up.
+
+struct ButtonGrid {
+    int columns = 1, rows = 1, singles = 0;
+    int count() const noexcept { return columns * rows + singles; }
+};
+ButtonGrid gridOf(const FFX_ElementLook& selector) noexcept;
+std::vector<Area> buttonsOf(const FFX_ElementLook& selector, Point size);
+/// What lights up of a button.
+struct Key {
+    Area area;
+    float corner;
+};
+Key keyOf(const FFX_ElementLook& selector, Area button) noexcept;
+
+// --- The window through which a curve is seen: its height is the range, its place the offset.
+
+struct Span {
+    float range = 1.0f, offset = 0.5f;
+    float bottom() const noexcept { return (1.0f - range) * offset; }  // 0 = bottom of the curve's place, 1 = its top
+    float top() const noexcept { return bottom() + range; }
+    static Span between(float bottom, float top) noexcept;
+};
+Area windowOf(const FFX_ElementLook& curve, Span span, Point size) noexcept;
+
+/// The bar at the right edge of a curve moves its window: a handle and the two ends.
+struct RangeBar {
+    Area strip, handle;
+    Area grip, upperEnd, lowerEnd;  // what answers the pointer; the grip wins
+};
+RangeBar rangeBarOf(const FFX_ElementLook& curve, Span span, Point size) noexcept;
+
+/// The square that opens a curve's menu, and what answers the pointer around it.
+struct MenuGrip {
+    Area square, grip;
+};
+MenuGrip menuGripOf(const FFX_ElementLook& curve, Point size) noexcept;
+
+}  // namespace tovex::face

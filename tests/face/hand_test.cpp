@@ -1,0 +1,203 @@
+#include "engine/chain/messages/shape_messages.h"
+#include "tests/face/face_rig.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+namespace tovex {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+constexpr int right = juce::ModifierKeys::rightButtonModifier, shift = juce::ModifierKeys::shiftModifier;
+constexpr int left = juce::ModifierKeys::leftButtonModifier;
+
+struct Hand : testing::Test {
+    /// What the host has heard since the last time.
+    std::string heard() { return std::exchange(rig.host->heard, {}); }
+    /// What can be taken back since the last time, such as "Talk 0.55": control and value before the movement.
+    std::vector<std::string> undoSteps() {
+        std::vector<CommandRecord> commands;
+        rig.view->fill_all_posts(commands);
+        std::vector<std::string> steps;
+        for (const auto& command : commands)
+            if (const auto* step = command->as<command::StoreKnobValue>())
+                steps.push_back(
+                    std::string(rig.chain.host.HOST_PARAMS[static_cast<std::size_t>(step->hostParam)]->HP_NAME) + ' ' +
+                    juce::String(step->value, 2).toStdString());
+        return steps;
+    }
+    float position(std::string_view caption) const {
+        return rig.chain.host.HOST_PARAMS[static_cast<std::size_t>(rig.element(caption).hostParamIndex)]->position();
+    }
+
+    test::FaceRig rig;
+};
+
+TEST_F(Hand, OneMovementIsOneGestureAndOneUndoStep) {
+    rig.press("DRIVE");
+    EXPECT_EQ(heard(), "") << "a press moves nothing";
+    for (const float up : { 20.0f, 60.0f, 100.0f }) rig.drag(0.0f, -up);
+    rig.release();
+    EXPECT_EQ(heard(), "Drive( 0.12 0.35 0.58 ) ");
+    EXPECT_THAT(undoSteps(), ElementsAre("Drive 0.00"));
+
+    rig.click("DRIVE");
+    rig.press("MIX");
+    rig.drag(0.0f, -50.0f);  // it stands at its end already
+    rig.release();
+    rig.doubleClick("MIX");
+    EXPECT_EQ(heard(), "");
+    EXPECT_THAT(undoSteps(), IsEmpty());
+
+    rig.doubleClick("DRIVE");
+    EXPECT_EQ(heard(), "Drive( 0.00 ) ");
+    EXPECT_THAT(undoSteps(), ElementsAre("Drive 0.58"));
+
+    for (int notch = 0; notch < 3; ++notch) rig.wheel("DRIVE", 0.2f);
+    EXPECT_EQ(heard(), "Drive( 0.08 0.15 0.23 ");
+    rig.press("MIX");  // something else begins: the turn has ended
+    EXPECT_EQ(heard(), ") ");
+    EXPECT_THAT(undoSteps(), ElementsAre("Drive 0.00"));
+}
+
+TEST_F(Hand, TheBarMovesBothOfItsControls) {
+    const test::Press handle{ .x = 0.97f, .y = 0.59f }, handleOfAll{ .x = 0.97f, .y = 0.5f };
+    rig.doubleClick("VOICE", handle);
+    EXPECT_EQ(heard(), "Talk( 1.00 Vowel( 0.50 ) ) ");
+    EXPECT_THAT(undoSteps(), ElementsAre("Talk 0.55", "Vowel 0.35"));
+
+    rig.press("VOICE", handleOfAll);
+    rig.drag(-30.0f, 5.0f);
+    rig.drag(-60.0f, 5.0f);
+    rig.release();
+    const std::string both = heard();
+    EXPECT_EQ(std::count(both.begin(), both.end(), '('), 2) << both;
+    EXPECT_EQ(std::count(both.begin(), both.end(), ')'), 2) << both;
+    EXPECT_EQ(undoSteps().size(), 2u);
+    EXPECT_NEAR(position("TALK"), 1.0f - 1.7f * (60.0f / 181.0f - 0.1f), 0.01f);
+}
+
+TEST_F(Hand, TouchingASleeperWakesWhatItNeeds) {
+    rig.press("MELODY");
+    rig.drag(0.0f, 50.0f);
+    rig.release();
+    EXPECT_EQ(heard(), "Pitch( 1.00 ) Melody( 0.46 ) ");
+    EXPECT_THAT(undoSteps(), ElementsAre("Pitch 0.00", "Melody 0.75"));
+
+    rig.click("MODE", { .y = 0.9f });  // its lit key: it wakes the ring, and that is all
+    EXPECT_EQ(heard(), "Ring( 1.00 ) ");
+    rig.click("RING");
+    EXPECT_EQ(heard(), "Ring( 0.00 ) ") << "a switch doesn't spring back";
+}
+
+TEST_F(Hand, ChangesNothingWhileItLearnsOrLocks) {
+    rig.view->setLearning(true, {});
+    rig.doubleClick("DRIVE");
+    rig.wheel("DRIVE", 0.2f);
+    rig.press("VOICE", { .x = 0.97f, .y = 0.59f });
+    rig.drag(60.0f, 5.0f);
+    rig.release();
+    rig.click("HOST");
+    EXPECT_EQ(heard(), "");
+    rig.view->setLearning(false, {});
+
+    rig.view->setLockMode(4);
+    rig.click("DRIVE");
+    rig.click("HOST");
+    rig.press("DRIVE");
+    rig.drag(0.0f, -17.0f);  // still a click
+    rig.release();
+    EXPECT_EQ(heard(), "");
+    rig.press("DRIVE");
+    rig.drag(0.0f, -18.0f);
+    rig.release();
+    EXPECT_EQ(heard(), "Drive( 0.10 ) ");
+}
+
+TEST_F(Hand, AClickClosesTheAboutBoxAndDoesNothingElse) {
+    rig.view->toggleAbout();
+    rig.click("HOST");
+    EXPECT_EQ(heard(), "");
+    rig.click("HOST");
+    EXPECT_EQ(heard(), "With Host( 1.00 ) ");
+}
+
+TEST_F(Hand, MenusAnswerToWhatIsStillThere) {
+    rig.prompts.menuItem = 3;
+    rig.click("VOICE", { .keys = right });
+    EXPECT_THAT(rig.prompts.told, ElementsAre("Delete All Current Shapes?"));
+    EXPECT_TRUE(rig.prompts.items.contains("Apply Range To All Shapes"));
+    std::vector<CommandRecord> commands;
+    rig.view->fill_all_posts(commands);
+    EXPECT_EQ(commands.back()->code, command::StartWithShape::code);
+
+    rig.prompts.menuItem = 3;
+    rig.prompts.beforeMenuAnswer = [&] { rig.view->update_HIDE_SHOW_FFX(); };  // a preset comes while it is open
+    rig.click("VOICE", { .keys = right });
+    commands.clear();
+    rig.view->fill_all_posts(commands);
+    EXPECT_THAT(commands, IsEmpty());
+}
+
+// Whatever the hand does while lists, presets and modes come and go: each gesture that begins also ends.
+TEST_F(Hand, LeavesNoGestureOpen) {
+    std::mt19937 dice(11);
+    const auto roll = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
+    constexpr const char* captions[] = { "LINE", "VOICE", "GATE", "MELODY", "WORD", "CHORD", "TALK", "RATE",
+                                         "NOTE", "DRIVE", "MIX",  "PITCH",  "RING", "HOST",  "MODE", "THEME" };
+    constexpr int buttons[] = { left, left, left, right, left | shift };
+    for (int round = 0; round < 3000; ++round) {
+        const char* const caption = captions[roll(std::size(captions))];
+        const test::Press press{ 0.01f * static_cast<float>(roll(100)), 0.01f * static_cast<float>(roll(100)),
+                                 buttons[roll(5)] };
+        rig.prompts.menuItem = roll(30);
+        switch (roll(12)) {
+            case 0:
+                rig.release();
+                break;
+            case 1:
+                rig.wheel(caption, 0.1f * static_cast<float>(roll(7) - 3));
+                break;
+            case 2:
+                rig.doubleClick(caption, press);
+                break;
+            case 3:
+                rig.view->set_FFX_List_And_Rebuilt_OPENGL(rig.elements());
+                break;
+            case 4:
+                rig.view->update_HIDE_SHOW_FFX();
+                break;
+            case 5:
+                rig.view->setLearning(roll(4) == 0, {});
+                break;
+            case 6:
+                rig.view->setLockMode(roll(8));
+                break;
+            case 7:
+                if (roll(20) == 0) rig.view->toggleAbout();
+                break;
+            case 8:
+                rig.drag(static_cast<float>(roll(200) - 100), static_cast<float>(roll(200) - 100));
+                break;
+            case 9:
+                if (roll(10) == 0) rig.view->setSize(400 + roll(900), 100 + roll(400));
+                break;
+            default:
+                rig.press(caption, press);
+        }
+        if (roll(50) == 0) rig.picture();
+    }
+    rig.view = nullptr;
+    int depth = 0;
+    for (const char letter : rig.host->heard) {
+        depth += letter == '(' ? 1 : letter == ')' ? -1 : 0;
+        ASSERT_GE(depth, 0);
+    }
+    EXPECT_EQ(depth, 0);
+    for (const auto& control : rig.chain.host.HOST_PARAMS) EXPECT_FALSE(control->HP_EDITING) << control->HP_NAME;
+}
+
+}  // namespace
+}  // namespace tovex
