@@ -162,11 +162,13 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
 // ------------------------------------------------------------------------------------------------ presets
 
 std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::File& file) {
+    const FileStamp stamp = stampOf(file);
     const auto document = readPresetFile(file);
     auto load = document.root != nullptr ? readPreset(*document.root) : std::make_unique<PresetLoad>();
     if (document.root == nullptr) load->error = document.error;
     load->name.set(presetNameOf(file).toRawUTF8());
     load->isFavourite = document.marks.isFavourite;
+    load->file = stamp;
     return load;
 }
 
@@ -198,7 +200,7 @@ void KELOAudioProcessor::keepPreset(int request, int ticket) {
     const EngineGate::Visit visit(gate);
     if (!preset_change.isCurrent(request)) return;
     spent = preset_change.deliver(request, std::make_unique<PresetLoad>());
-    post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = fx_chain.preset.PRESET_FAVOURITE },
+    post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = fx_chain.preset.PRESET_FAVOURITE, .isKept = true },
            CommandText(fx_chain.preset.PRESET_NAME) });
 }
 
@@ -220,6 +222,7 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     const bool isSaved =
         replaceFile(save.file, writePresetText(root, product, name, save.file.getFileNameWithoutExtension(),
                                                { 'A', save.isUsers, save.isFavourite }));
+    const FileStamp stamp = stampOf(save.file);
     if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
 
     const EngineGate::Visit visit(gate);
@@ -233,7 +236,9 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
         fx_chain.preset.PRESET_EDITED = false;
         fx_chain.preset.PRESET_FAVOURITE = save.isFavourite;
     }
-    post({ report::PresetSaved{ .ticket = save.ticket, .isQuiet = save.isQuiet }, CommandText(name.toRawUTF8()) });
+    post({ report::PresetSaved{
+               .ticket = save.ticket, .isQuiet = save.isQuiet, .isFavourite = save.isFavourite, .file = stamp },
+           CommandText(name.toRawUTF8()) });
     if (!save.isQuiet) post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
     return true;
 }

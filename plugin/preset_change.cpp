@@ -17,7 +17,7 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
     kqv::toolbox::txt::utf8::strncpy_0(chain.preset.PRESET_NAME, name.c_str(), sizeof chain.preset.PRESET_NAME);
     chain.preset.PRESET_FAVOURITE = isFavourite;
     chain.preset.PRESET_EDITED = false;
-    chain.post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = isFavourite }, std::move(name) });
+    chain.post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = isFavourite, .file = file }, std::move(name) });
 }
 
 void PresetChange::prepare(double sampleRate) noexcept {

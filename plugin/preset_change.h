@@ -3,6 +3,7 @@
 
 #include "engine/chain/preset.h"
 #include "engine/chain/preset_file.h"
+#include "engine/dsp/files.h"
 
 #include <memory>
 #include <optional>
@@ -19,6 +20,7 @@ struct PresetLoad {
     // What the window is told once it sounds.
     CommandText name;
     bool isFavourite = false;
+    FileStamp file;
     int ticket = 0;
 
     void applyTo(Engine_FX_Chain& chain) noexcept;  // [audio]

@@ -86,6 +86,7 @@ void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
 
 void KELO_HOST_PARAM::sendToHost() {
     const float position = parameter()->getValue();
+    if (!isOwnMove(position)) return;  // the host has moved it since: telling it so would look like an echo
     toldPosition.store(position, std::memory_order_relaxed);
     constexpr int longestWay = 32;
     blocksForEcho.store(longestWay, std::memory_order_relaxed);

@@ -68,14 +68,21 @@ juce::File Paths::get(Folder folder) {
     return get(folder, existed);
 }
 
+juce::File Paths::desktop() {
+    const bool isMoved = movedParent() != juce::File();
+    const auto folder = isMoved ? movedParent().getChildFile("Desktop")
+                                : juce::File::getSpecialLocation(juce::File::userDesktopDirectory);
+    if (folder.isDirectory() || folder.createDirectory().wasOk()) return folder;
+    return isMoved ? movedParent() : juce::File::getSpecialLocation(juce::File::userHomeDirectory);
+}
+
 juce::File Paths::exportFolder() {
     const auto choice = get(Folder::preferences).getChildFile("exportfolder.txt");
     if (choice.existsAsFile()) {
         const auto chosen = choice.loadFileAsString().trimCharactersAtEnd("\r\n");  // perhaps written by hand
         if (juce::File::isAbsolutePath(chosen) && juce::File(chosen).isDirectory()) return juce::File(chosen);
     }
-    if (movedParent() != juce::File()) return movedParent().getChildFile("Desktop");
-    return juce::File::getSpecialLocation(juce::File::userDesktopDirectory);
+    return desktop();
 }
 
 void Paths::moveTo(const juce::File& parent) {

@@ -27,6 +27,8 @@ public:
     /// As `get`; also tells whether the folder stood there before.
     static juce::File get(Folder folder, bool& existed);
 
+    /// Where people look for what they have exported. Created when missing, else the home folder serves.
+    static juce::File desktop();
     /// Where recordings go: the folder of the user's choice while it exists, else the desktop.
     static juce::File exportFolder();
 

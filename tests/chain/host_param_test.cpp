@@ -300,6 +300,11 @@ TEST_F(HostAndPreset, AHostThatAnswersLateMovesNothingBack) {
     EXPECT_NEAR(parameter(0).position(), 0.7f, 1e-4f);
     loadPreset(0.6f);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.6f, 1e-4f) << "and this was no automation";
+
+    automate(0, 0.9f);  // before the host has heard of the preset
+    small.chain.HOST_PARAM_notify_host();
+    update(true);
+    EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.9f, 1e-4f) << "this one was meant";
 }
 
 }  // namespace

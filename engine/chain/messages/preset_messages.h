@@ -1,6 +1,8 @@
 // Presets: loading, saving, and what the preset panel shows.
 #pragma once
 
+#include "engine/dsp/files.h"
+
 namespace tovex {
 enum class PresetError;
 }
@@ -13,7 +15,8 @@ namespace tovex::report {
 struct PresetSaved {
     static constexpr int code = 509;
     int ticket = 0;
-    bool isQuiet = false;
+    bool isQuiet = false, isFavourite = false;
+    FileStamp file = {};
 };
 
 /// Text: the path of a file that the browser doesn't list yet.
@@ -26,6 +29,8 @@ struct PresetLoaded {
     static constexpr int code = 513;
     int ticket = 0;
     bool isFavourite = false;
+    bool isKept = false;  // another one was asked for, but not loaded
+    FileStamp file = {};  // as it was read
 };
 
 struct FactoryPresetsInstalled {
