@@ -1,11 +1,11 @@
-// A tuned comb: a delay line that feeds back through a resonance, a damping filter and a limiter, so that it rings like
-// a string and can't run away.
+// A tuned comb for left and right: a delay line that feeds back through a resonance, a damping filter and a limiter, so
+// that it rings like a string and can't run away.
 #pragma once
 
-#include <array>
-
-#include "engine/dsp/delay_line.h"
 #include "engine/dsp/filters.h"
+
+#include <array>
+#include <vector>
 
 namespace kqv::dsp::iir {
 
@@ -17,45 +17,42 @@ public:
     void set_sample_freq(double sample_freq);
     void set_min_freq(double freq);
 
-    /// Frequency and feedback glide to a new value over the next block. The frequency stays between the lowest one and
-    /// a quarter of the sample rate; a negative feedback sounds an octave lower, with odd harmonics only.
+    /// A new frequency or feedback is reached over the next samples. The frequency stays between the lowest one and a
+    /// quarter of the sample rate; a negative feedback sounds an octave lower, with odd harmonics only.
     void set_freq(double freq) noexcept;
-    void set_feedback(float gain) noexcept { target.feedback = gain; }
-    void set_resonance(const BiquadCoefs& coefs) noexcept { loop.resonance.set_coefs(coefs); }
-    void set_damping(const OnePoleCoefs& coefs) noexcept { loop.damping.set_coefs(coefs); }
+    void set_feedback(float gain) noexcept { feedback.to(gain); }
+    /// Of second and first order. k comes from prewarp().
+    void set_resonance(const AnalogueFilter& shape, double k) noexcept { resonance.tune(shape, k); }
+    void set_damping(const AnalogueFilter& shape, double k) noexcept { damping.tune(shape, k); }
     /// The level at which the loop is held, measured over `seconds`.
     void set_limit(float level, double seconds) noexcept;
 
-    /// Silence, and both glides at their ends.
+    /// Silence, and all glides at their ends. Takes no longer for a long line.
     void clear_buffers() noexcept;
     /// `dst` may be `src`.
-    void process_block(float* dst, const float* src, int nbr_spl) noexcept;
+    void process_block(float* const* dst, const float* const* src, int nbr_spl) noexcept;
 
 private:
-    struct Tuning {
-        float delay;  // in samples, one more than the loop lasts
-        float feedback;
-    };
     struct Taps {
         int delay;  // the oldest tap, in samples before the one to be written
-        std::array<float, 4> gains;
+        std::array<Float4, 2> gains;
     };
-    struct Loop {
-        Biquad resonance;
-        OnePole damping;
-        dyn::LimiterRms limiter;
-        float process(float x) noexcept {
-            return limiter.process_sample(damping.process_sample(resonance.process_sample(x)));
-        }
-    };
-    static Taps tapsFor(Tuning tuning) noexcept;
+    static Taps tapsFor(float delay) noexcept;
+    Float4 read(const Taps& taps) const noexcept;
     void updateSize();
 
     double sampleRate = 44100.0, lowestFrequency = 50.0, frequency = 441.0;
-    Tuning current{ 101.0f, 0.5f }, target = current;
-    dly::DelayLineData ring;
-    int writePos = 0;
-    Loop loop;
+    float targetDelay = 101.0f, delay = 101.0f;  // in samples, one more than the loop lasts
+    float lastDelay = 101.0f, share = 1.0f;      // a jump fades from one place to the other
+    Glide feedback;
+    std::vector<float> ring;  // left and right in turn; the first frames stand again behind the end
+    int mask = 0, writePos = 0;
+    int written = 0;  // frames since the last clear. Older ones count as silence
+
+    StateVariable resonance;
+    FirstOrder damping;
+    std::array<dyn::LimiterRms, 2> limiters;
+    bool isFresh = true;
 };
 
 }  // namespace kqv::dsp::iir

@@ -83,7 +83,8 @@ public:
     using Values = std::array<Float4, count>;
 
     /// A filter that runs at four times the host's rate needs four times the length.
-    explicit MovingTuning(int glideLength = 64) noexcept : clock(glideLength) {}
+    explicit MovingTuning(int glideLength = 64, const Values& initial = {}) noexcept
+        : target(initial), reached(initial), clock(glideLength) {}
 
     /// The following samples glide there. Lanes may differ.
     void set(const std::array<double, count>& next, int firstLane = 0, int lastLane = 3) noexcept {
@@ -118,11 +119,12 @@ private:
 };
 
 /// A filter of second order for up to four signals side by side, mostly left and right. In this form the lowest corners
-/// don't drown in rounding, at any rate, and the tuning may move while the filter sounds.
+/// don't drown in rounding, at any rate, and the tuning may move while the filter sounds. Until it is tuned it passes
+/// the signal.
 class StateVariable {
 public:
     /// A filter that runs at four times the host's rate needs four times the length.
-    explicit StateVariable(int glideLength = 64) noexcept : tuning(glideLength) {}
+    explicit StateVariable(int glideLength = 64) noexcept : tuning(glideLength, passing()) {}
 
     /// The following samples glide there. k comes from prewarp(). Lanes may differ.
     void tune(const AnalogueFilter& s, double k, int firstLane = 0, int lastLane = 3) noexcept;
@@ -139,6 +141,11 @@ public:
     }
 
 private:
+    static MovingTuning<7>::Values passing() noexcept {
+        MovingTuning<7>::Values direct{};
+        direct[4] = Float4(1.0f);
+        return direct;
+    }
     MovingTuning<7> tuning;
     Float4 band, low;
 };
@@ -172,30 +179,26 @@ private:
 /// The same for filters of first order.
 class FirstOrder {
 public:
-    explicit FirstOrder(int glideLength = 64) noexcept : toLow(glideLength), direct(glideLength), ofLow(glideLength) {}
+    explicit FirstOrder(int glideLength = 64) noexcept : tuning(glideLength, { Float4(), Float4(1.0f) }) {}
 
     void tune(const AnalogueFilter& s, double k) noexcept {
         const double g = s.a0 / (s.a1 * k), high = s.b1 / s.a1;
-        toLow.to(static_cast<float>(g / (1.0 + g)));
-        direct.to(static_cast<float>(high));
-        ofLow.to(static_cast<float>(s.b0 / s.a0 - high));
+        tuning.set({ g / (1.0 + g), high, s.b0 / s.a0 - high });
     }
     void clear_buffers() noexcept { memory = {}; }
     /// As if this level had stood at the input for long.
     void settle(Float4 level) noexcept { memory = level; }
 
-    void begin(int length, bool isSteady) noexcept {
-        ramps = { toLow.over(length, isSteady), direct.over(length, isSteady), ofLow.over(length, isSteady) };
-    }
+    void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }
     Float4 process_sample(Float4 x) noexcept {
-        const Float4 rise = (x - memory) * Float4(ramps[0].next()), low = memory + rise;
+        const auto& [toLow, direct, ofLow] = tuning.next();
+        const Float4 rise = (x - memory) * toLow, low = memory + rise;
         memory = low + rise;
-        return Float4(ramps[1].next()) * x + Float4(ramps[2].next()) * low;
+        return direct * x + ofLow * low;
     }
 
 private:
-    Glide toLow, direct, ofLow;
-    std::array<Ramp, 3> ramps{};
+    MovingTuning<3> tuning;
     Float4 memory;
 };
 

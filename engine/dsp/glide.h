@@ -37,7 +37,7 @@ struct Ramp {
 class Glide {
 public:
     /// A filter or a shaper that runs at four times the host's rate needs four times the length.
-    explicit Glide(int length = 64) noexcept : clock(length) {}
+    explicit Glide(int length = 64, float initial = 0.0f) noexcept : clock(length), target(initial), value(initial) {}
 
     void to(float newTarget) noexcept {
         if (newTarget != target) clock.start();
@@ -56,7 +56,7 @@ public:
 
 private:
     GlideClock clock;
-    float target = 0.0f, value = 0.0f;
+    float target, value;
 };
 
 /// A setting that has no values in between, such as a choice. Old and new run side by side and fade into each other;

@@ -52,6 +52,11 @@ inline Float4 pick(Float4 low, Float4 high) noexcept {
     return __builtin_shufflevector(low.lanes, high.lanes, first, second, third, fourth);
 }
 
+/// The lower pair in place of the upper one, and the other way round.
+inline Float4 swapped(Float4 x) noexcept {
+    return pick<2, 3, 4, 5>(x, x);
+}
+
 /// { x, lanes 0 to 2 of `lanes` }: how a sample enters a row of filters that feed each other.
 inline Float4 shiftIn(float x, Float4 lanes) noexcept {
     return __builtin_shufflevector(Float4(x).lanes, lanes.lanes, 0, 4, 5, 6);

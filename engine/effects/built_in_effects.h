@@ -13,6 +13,8 @@ std::unique_ptr<EffectObject> makePhaser(double sampleRate);
 std::unique_ptr<EffectObject> makeReverb(double sampleRate);
 std::unique_ptr<EffectObject> makeVolume(double sampleRate);
 std::unique_ptr<EffectObject> makeRingMod(double sampleRate);
+std::unique_ptr<EffectObject> makeCompex(double sampleRate);
+std::unique_ptr<EffectObject> makeDiodeClipper(double sampleRate);
 std::unique_ptr<EffectObject> makeMoogLpf(double sampleRate);
 std::unique_ptr<EffectObject> makeBitReducer(double sampleRate);
 std::unique_ptr<EffectObject> makeZiroDovi(double sampleRate);

@@ -81,6 +81,11 @@ void ModuleEffect::processPiece(const SliceAudio& audio, const SlotInputs& input
     module.listen(unheard, audio.n);
 }
 
+void ModuleEffect::listen(int n) noexcept {
+    const float* const in[] = { frame.input().left, frame.input().right };
+    module.listen(in, n);
+}
+
 void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const float* const in[] = { frame.input().left, frame.input().right };
     float* const out[] = { audio.left, audio.right };

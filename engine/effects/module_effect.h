@@ -36,6 +36,8 @@ public:
 protected:
     /// Leaves the module's sound of `frame.input()` in `audio`. Types that change it, or what comes in, stand on this.
     virtual void makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept;
+    /// In place of `makeWet` while the module isn't heard.
+    void listen(int n) noexcept;
 
     SlotFrame frame;
 

@@ -104,13 +104,12 @@ void Compex::process(const Block& block) noexcept {
     findLevels(block.in, block.n, block.isSteady, levels);
     dsp::Ramp share = curve.over(block.n, block.isSteady);
     const Curve now = curve.now(), before = curve.before();
-    for (int i = 0; i < block.n; ++i) gains[i] = now.gain(levels[i]);
+    for (int i = 0; i < block.n; ++i) gains[i] = dsp::fastExp2(now.gain(levels[i]));
     if (share.value < 1.0f)
         for (int i = 0; i < block.n; ++i) {
-            const float old = before.gain(levels[i]);
+            const float old = dsp::fastExp2(before.gain(levels[i]));
             gains[i] = old + share.next() * (gains[i] - old);
         }
-    for (int i = 0; i < block.n; ++i) gains[i] = dsp::fastExp2(gains[i]);
     for (int side : { 0, 1 })
         for (int i = 0; i < block.n; ++i) block.out[side][i] = block.in[side][i] * gains[i];
 }

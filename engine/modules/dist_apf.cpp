@@ -22,23 +22,23 @@ constexpr ModuleIdentity identity{ "distapf",
                                    "All-pass filter distortion\nAll-pass distortion\nAll-pass dist\nAPF dist",
                                    "distortion", parameters };
 
+const dsp::HalfbandPair& halfbands() {
+    static const dsp::HalfbandPair filters(0.225513, 0.0159287);
+    return filters;
+}
+
 constexpr float modeFadeSamples = 64.0f, unheard = -0.5f;
 
 }  // namespace
 
 DistApfDesc::DistApfDesc() : ModuleDesc(identity) {}
 
-DistApf::DistApf(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {
-    static const auto coefs42 = dsp::halfband::design<3>(0.225513);
-    static const auto coefs21 = dsp::halfband::design<8>(0.0159287);
-    upsampler.set_coefs(coefs42.data(), coefs21.data());
-    downsampler.set_coefs(coefs42.data(), coefs21.data());
-}
+DistApf::DistApf(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(halfbands()) {}
 
 void DistApf::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
     states.set_ramp_time(gainRow, 441.0 / sampleRate);  // the same number of samples at every rate
-    for (auto& samples : fastSamples) samples.assign(static_cast<std::size_t>(4 * maxBlockLength), 0.0f);
+    oversampler.prepare(maxBlockLength);
     for (auto& samples : fadeSamples) samples.assign(static_cast<std::size_t>(maxBlockLength), 0.0f);
 }
 
@@ -52,8 +52,7 @@ void DistApf::update(Groups) noexcept {
 void DistApf::clear() noexcept {
     plain.clear();
     oversampled.clear();
-    upsampler.clear_buffers();
-    downsampler.clear_buffers();
+    oversampler.clear_buffers();
     lastGain = gain;
     modeFade = isOversampling ? 1.0f : unheard;
 }
@@ -64,8 +63,7 @@ void DistApf::process(const Block& block) noexcept {
     // A path that starts takes over the other one's filter. The oversampler runs unheard until it has filled.
     if (isOversampling && modeFade == unheard) {
         oversampled.memory = plain.memory;
-        upsampler.clear_buffers();
-        downsampler.clear_buffers();
+        oversampler.clear_buffers();
     }
     if (!isOversampling && modeFade == 1.0f) plain.memory = oversampled.memory;
 
@@ -93,10 +91,9 @@ void DistApf::processPlain(const Block& block, float* const* out) noexcept {
 }
 
 void DistApf::processOversampled(const Block& block, float* const* out) noexcept {
-    float* const fast[] = { fastSamples[0].data(), fastSamples[1].data() };
-    upsampler.process_block(fast[0], fast[1], block.in[0], block.in[1], block.n);
+    float* const* const fast = oversampler.up(block.in, block.n);
     oversampled.process(fast, fast, 4 * block.n, lastGain, gain);
-    downsampler.process_block(out[0], out[1], fast[0], fast[1], block.n);
+    oversampler.down(out, block.n);
 }
 
 void DistApf::Path::tune(double rate, double slewRateHz) noexcept {

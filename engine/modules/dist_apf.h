@@ -2,7 +2,7 @@
 // down to 500 Hz in its troughs. The level stays, the phase swings: a soft, hollow kind of drive.
 #pragma once
 
-#include "engine/dsp/halfband.h"
+#include "engine/dsp/oversampler.h"
 #include "engine/modules/effect_module.h"
 
 #include <array>
@@ -49,9 +49,8 @@ private:
     bool isOversampling = false;
     float modeFade = 0.0f;  // share of the oversampled path; it changes mode without a step
     Path plain, oversampled;
-    dsp::iir::Upsampler4xSimd<3, 8> upsampler;
-    dsp::iir::Downsampler4xSimd<3, 8> downsampler;
-    std::array<std::vector<float>, 2> fastSamples, fadeSamples;
+    dsp::Oversampler oversampler;
+    std::array<std::vector<float>, 2> fadeSamples;
 };
 
 }  // namespace kqv::pi::distapf

@@ -83,10 +83,8 @@ void DistoPwm2::prepare(double newSampleRate, int) {
     sampleRate = newSampleRate;
     inputFilter.tune(dsp::butterworthLowpass, dsp::prewarp(1500.0, sampleRate));
     for (Oscillator& oscillator : oscillators) oscillator.level = dsp::Glide(4410);
-    for (LevelFollower* follower : { &inputLevel, &outputLevel }) {
-        follower->attack = dsp::followerCoef(0.001, sampleRate);
-        follower->release = dsp::followerCoef(0.05, sampleRate);
-    }
+    inputLevel.set_sample_freq(sampleRate);
+    outputLevel.set_sample_freq(sampleRate);
 }
 
 void DistoPwm2::update(Groups changed) noexcept {
@@ -119,7 +117,8 @@ void DistoPwm2::clear() noexcept {
     inputFilter.clear_buffers();
     for (Detector& detector : detectors) detector = {};
     for (Oscillator& oscillator : oscillators) oscillator.phase.fill(Oscillator::idle);
-    inputLevel.meanSquare = outputLevel.meanSquare = 0.0f;
+    inputLevel.clear_buffers();
+    outputLevel.clear_buffers();
     isFresh = true;
 }
 
@@ -181,23 +180,6 @@ void DistoPwm2::Oscillator::play(float* out, int n, int side, const Detector& de
     }
 }
 
-float DistoPwm2::LevelFollower::follow(const float* const* sound, int n) noexcept {
-    float level = meanSquare;
-    for (int i = 0; i < n; ++i) {
-        const float square = 0.5f * (sound[0][i] * sound[0][i] + sound[1][i] * sound[1][i]) + 1e-30f;
-        level += (square - level) * (square >= level ? attack : release);
-    }
-    return meanSquare = level;
-}
-
-/// The gain that gives the pulses as much of the sound's own level as they have lost by `density`.
-float DistoPwm2::restoredLevel(float inputSquare, float outputSquare) const noexcept {
-    const float level = std::sqrt(inputSquare), toFull = 1.0f / std::sqrt(std::max(outputSquare, 1e-30f));
-    float gain = std::pow(std::min(1.0f, std::max(sustain, level) * toFull), 1.0f - density);
-    if (level < gate) gain *= std::pow(level / gate, 8.0f);
-    return std::min(2.0f * toFull, gain);
-}
-
 void DistoPwm2::process(const Block& block) noexcept {
     const int n = block.n;
     float left[maxBlock], right[maxBlock];
@@ -223,8 +205,12 @@ void DistoPwm2::process(const Block& block) noexcept {
     }
 
     float wanted = 1.0f;
-    if (density < 1.0f || gate > 0.0f)
-        wanted = restoredLevel(inputLevel.follow(block.in, n), outputLevel.follow(block.out, n));
+    if (density < 1.0f || gate > 0.0f) {
+        const float before = inputLevel.follow(block.in, n);
+        wanted = restoringGain(before, outputLevel.follow(block.out, n), sustain, density);
+        const float level = std::sqrt(before);
+        if (level < gate) wanted *= std::pow(level / gate, 8.0f);
+    }
     outputGain.to(wanted);
     const dsp::Ramp way = outputGain.over(n, isFresh);
     isFresh = false;

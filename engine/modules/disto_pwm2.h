@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/dsp/filters.h"
+#include "engine/modules/density.h"
 #include "engine/modules/effect_module.h"
 
 #include <array>
@@ -46,18 +47,10 @@ private:
                   dsp::Ramp gain) noexcept;
         float at(float samples) const noexcept;
     };
-    /// Of both sides together.
-    struct LevelFollower {
-        float attack = 1.0f, release = 1.0f, meanSquare = 0.0f;
-        float follow(const float* const* sound, int n) noexcept;
-    };
-
     void prepare(double newSampleRate, int maxBlockLength) override;
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-
-    float restoredLevel(float inputSquare, float outputSquare) const noexcept;
 
     double sampleRate = 44100.0;
     dsp::iir::StateVariable preFilter, inputFilter;

@@ -3,8 +3,11 @@
 #include "engine/modules/color_me.h"
 #include "engine/modules/compex.h"
 #include "engine/modules/delay.h"
+#include "engine/modules/diode_clipper.h"
+#include "engine/modules/dist3.h"
 #include "engine/modules/dist_apf.h"
 #include "engine/modules/dist_tone.h"
+#include "engine/modules/disto2x.h"
 #include "engine/modules/disto_pwm.h"
 #include "engine/modules/disto_pwm2.h"
 #include "engine/modules/disto_simple.h"
@@ -12,6 +15,7 @@
 #include "engine/modules/freeverb.h"
 #include "engine/modules/frequency_shifter.h"
 #include "engine/modules/harmonic_tremolo.h"
+#include "engine/modules/hyper_comb.h"
 #include "engine/modules/moog_lpf.h"
 #include "engine/modules/noise_bleach.h"
 #include "engine/modules/noise_chlorine.h"
@@ -20,7 +24,9 @@
 #include "engine/modules/pitch_shift1.h"
 #include "engine/modules/platitude.h"
 #include "engine/modules/skool_mood.h"
+#include "engine/modules/speaker_emu.h"
 #include "engine/modules/spectral_freeze.h"
+#include "engine/modules/squeezer.h"
 #include "engine/modules/tremolo.h"
 #include "engine/modules/velvet_freeze.h"
 #include "engine/modules/wah.h"
@@ -44,7 +50,10 @@ constexpr ModuleRow modules[] = {
     row<colorme::ColorMe, colorme::ColorMeDesc>(60),
     row<cpx::Compex, cpx::CompexDesc>(61),
     row<dly1::Delay, dly1::DelayDesc>(62),
+    row<dclip::DiodeClipper, dclip::DiodeClipperDesc>(63),
+    row<dist3::Dist3, dist3::Dist3Desc>(64),
     row<distapf::DistApf, distapf::DistApfDesc>(65),
+    row<dist2::Disto2x, dist2::Disto2xDesc>(66),
     row<distpwm::DistoPwm, distpwm::DistoPwmDesc>(67),
     row<distpwm2::DistoPwm2, distpwm2::DistoPwm2Desc>(68),
     row<dist1::DistoSimple, dist1::DistoSimpleDesc>(69),
@@ -53,6 +62,7 @@ constexpr ModuleRow modules[] = {
     row<fv::Freeverb, fv::FreeverbDesc>(72),
     row<freqsh::FrequencyShifter, freqsh::FreqShiftDesc>(73),
     row<tremh::HarmTrem, tremh::HarmTremDesc>(74),
+    row<hcomb::HyperComb, hcomb::HyperCombDesc>(75),
     row<moog1::MoogLpf, moog1::MoogLpfDesc>(76),
     row<nzbl::NoiseBleach, nzbl::NoiseBleachDesc>(77),
     row<nzcl::NoiseChlorine, nzcl::NoiseChlorineDesc>(78),
@@ -60,6 +70,8 @@ constexpr ModuleRow modules[] = {
     row<phase2::Phaser2, phase2::Phaser2Desc>(80),
     row<psh1::PitchShift1, psh1::PitchShift1Desc>(81),
     row<smood::SkoolMood, smood::SkoolMoodDesc>(82),
+    row<spkem::SpeakerEmu, spkem::SpeakerEmuDesc>(83),
+    row<lpfs::Squeezer, lpfs::SqueezerDesc>(84),
     row<trem1::Tremolo, trem1::TremoloDesc>(85),
     row<wah1::Wah, wah1::WahDesc>(86),
     row<wah2::Wah2, wah2::Wah2Desc>(87),

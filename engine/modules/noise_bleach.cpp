@@ -36,16 +36,12 @@ constexpr ModuleIdentity identity{ "noisebleach", "Viziz everur\nNoise bl\nNoisB
                                    "noise-reduction\ndyn:gate/expander\nmultiband", parameters };
 
 constexpr double edgesHz[] = { 30.0, 125.0, 250.0, 500.0, 1000.0, 2000.0, 4000.0, 8000.0 };  // each band's lower one
-constexpr double directDamping = 1.5, otherDamping = 0.5;
+constexpr double damping = dsp::Crossover::directDamping;
 constexpr float fadeStep = 0.001f;  // of solo, removed part and depth, for each sample
 
-constexpr dsp::AnalogueFilter allPass(double damping) {
-    return { 1.0, -damping, 1.0, 1.0, damping, 1.0 };
-}
+constexpr dsp::AnalogueFilter allPass{ 1.0, -damping, 1.0, 1.0, damping, 1.0 };
 
-Float4 swapped(Float4 x) noexcept {
-    return dsp::pick<2, 3, 4, 5>(x, x);
-}
+using dsp::swapped;
 
 float lane(Float4 x, int index) noexcept {
     return x.lanes[index];
@@ -58,40 +54,21 @@ NoiseBleach::NoiseBleach(piapi::HostInterface& newHost) : EffectModule(newHost, 
     soloFades.fill(1.0f);
 }
 
-void NoiseBleach::Crossover::tune(double frequencyHz, double sampleRate) noexcept {
-    const double k = dsp::prewarp(frequencyHz, sampleRate);
-    sections.tune(allPass(directDamping), k, 0, 1);
-    sections.tune(allPass(otherDamping), k, 2, 3);
-    sections.begin(1, true);
-    coef = Float4(static_cast<float>((1.0 - k) / (1.0 + k)));
-}
-
-void NoiseBleach::Crossover::clear_buffers() noexcept {
-    sections.clear_buffers();
-    lastInput = lastOutput = {};
-}
-
-auto NoiseBleach::Crossover::process(Pair bothSides) noexcept -> Pair {
-    const Float4 x = sections.process_sample(dsp::pick<0, 1, 4, 5>(bothSides, bothSides));
-    const Float4 turned = coef * (x - lastOutput) + lastInput;
-    lastInput = x;
-    lastOutput = turned;
-    const Float4 branches = dsp::pick<0, 1, 6, 7>(x, turned), others = swapped(branches);
-    return dsp::pick<0, 1, 4, 5>(branches + others, branches - others);
-}
-
 void NoiseBleach::Compensation::tune(double lowHz, double highHz, double sampleRate) noexcept {
-    section.tune(allPass(directDamping), dsp::prewarp(lowHz, sampleRate), 0, 1);
-    section.tune(allPass(directDamping), dsp::prewarp(highHz, sampleRate), 2, 3);
+    section.tune(allPass, dsp::prewarp(lowHz, sampleRate), 0, 1);
+    section.tune(allPass, dsp::prewarp(highHz, sampleRate), 2, 3);
     section.begin(1, true);
 }
 
 void NoiseBleach::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
     first.tune(1000.0, sampleRate);
+    first.begin(1, true);
     second[0].tune(250.0, sampleRate);
     second[1].tune(4000.0, sampleRate);
     for (std::size_t i = 0; i < third.size(); ++i) third[i].tune(edgesHz[2 * i + 1], sampleRate);
+    for (auto& crossover : second) crossover.begin(1, true);
+    for (auto& crossover : third) crossover.begin(1, true);
     behindFirst[0].tune(2000.0, 125.0, sampleRate);
     behindFirst[1].tune(8000.0, 500.0, sampleRate);
     behindFirst[2].tune(4000.0, 250.0, sampleRate);
@@ -110,8 +87,8 @@ int NoiseBleach::latencySamples() const noexcept {
     double delay = 0.0;
     for (int i = 1; i < bandCount; ++i) {
         const double k = dsp::prewarp(edgesHz[i], sampleRate), s = half * k, square = s * s;
-        delay += directDamping * (1.0 + square) /
-                 ((1.0 - square) * (1.0 - square) + directDamping * directDamping * square) * k * (1.0 + half * half);
+        delay += damping * (1.0 + square) / ((1.0 - square) * (1.0 - square) + damping * damping * square) * k *
+                 (1.0 + half * half);
     }
     return static_cast<int>(std::lround(delay));
 }
@@ -139,14 +116,14 @@ void NoiseBleach::split(const Block& block) noexcept {
     // Every crossover doubles the level.
     const Float4 scale(0.125f);
     for (std::size_t i = 0; i < static_cast<std::size_t>(block.n); ++i) {
-        Float4 x = first.process(Float4(block.in[0][i], block.in[1][i], 0.0f, 0.0f) * scale);
+        Float4 x = first.process_sample(Float4(block.in[0][i], block.in[1][i], 0.0f, 0.0f) * scale);
         for (auto& compensation : behindFirst) x = compensation.section.process_sample(x);
-        const Float4 low = behindSecond[0].section.process_sample(second[0].process(x));
-        const Float4 high = behindSecond[1].section.process_sample(second[1].process(swapped(x)));
-        bands[0][i] = third[0].process(low);
-        bands[1][i] = third[1].process(swapped(low));
-        bands[2][i] = third[2].process(high);
-        bands[3][i] = third[3].process(swapped(high));
+        const Float4 low = behindSecond[0].section.process_sample(second[0].process_sample(x));
+        const Float4 high = behindSecond[1].section.process_sample(second[1].process_sample(swapped(x)));
+        bands[0][i] = third[0].process_sample(low);
+        bands[1][i] = third[1].process_sample(swapped(low));
+        bands[2][i] = third[2].process_sample(high);
+        bands[3][i] = third[3].process_sample(swapped(high));
     }
 }
 

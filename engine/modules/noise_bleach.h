@@ -2,6 +2,7 @@
 // what is louder passes. Open bands add up to the input with its phase turned.
 #pragma once
 
+#include "engine/dsp/crossover.h"
 #include "engine/dsp/filters.h"
 #include "engine/dsp/glide.h"
 #include "engine/modules/effect_module.h"
@@ -44,17 +45,6 @@ private:
     /// Left and right of a lower band in lanes 0 and 1, of the next higher one in lanes 2 and 3.
     using Pair = dsp::Float4;
 
-    /// Splits left and right at one frequency. Low and high add up to an all-pass of the input.
-    class Crossover {
-    public:
-        void tune(double frequencyHz, double sampleRate) noexcept;
-        void clear_buffers() noexcept;
-        Pair process(Pair bothSides) noexcept;  // reads lanes 0 and 1
-
-    private:
-        dsp::iir::StateVariable sections;  // the direct branch in lanes 0 and 1, the other one in lanes 2 and 3
-        dsp::Float4 coef, lastInput, lastOutput;
-    };
     /// Turns the phase as the crossovers do that a band doesn't pass.
     struct Compensation {
         dsp::iir::StateVariable section;
@@ -72,9 +62,9 @@ private:
     float meterOf(int band, float meanSquare) const noexcept;
 
     double sampleRate = 44100.0;
-    Crossover first;
-    std::array<Crossover, 2> second;
-    std::array<Crossover, 4> third;
+    dsp::Crossover first;
+    std::array<dsp::Crossover, 2> second;
+    std::array<dsp::Crossover, 4> third;
     std::array<Compensation, 3> behindFirst;
     std::array<Compensation, 2> behindSecond;
 

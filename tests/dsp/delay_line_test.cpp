@@ -125,6 +125,13 @@ TEST(RingBufVectorizer, CutsABlockWhereAnyCursorWraps) {
     EXPECT_EQ(runs.get_pos(fast), 32);
 }
 
+void playThrough(iir::FilterComb& comb, float* sound, int length) {
+    float other[64];
+    std::copy_n(sound, length, other);
+    float* const both[] = { sound, other };
+    comb.process_block(both, both, length);
+}
+
 TEST(Comb, RingsInTuneAndDiesAway) {
     for (double rate : { 44100.0, 48000.0, 96000.0, 192000.0 })
         for (double hz : { 110.0, 441.0, 1234.5 }) {
@@ -138,8 +145,7 @@ TEST(Comb, RingsInTuneAndDiesAway) {
             Samples sound = sine(hz, rate, 1 << 17, 0.01);
             std::fill(sound.begin() + (1 << 15), sound.end(), 0.0f);
             for (int start = 0; start < 1 << 17; start += 64)
-                comb.process_block(&sound[static_cast<std::size_t>(start)], &sound[static_cast<std::size_t>(start)],
-                                   64);
+                playThrough(comb, &sound[static_cast<std::size_t>(start)], 64);
             const auto tail = std::span(sound).subspan(1 << 16, 1 << 15);
             EXPECT_NEAR(cents(pitchNear(tail, hz, rate), hz), 0.0, 0.3) << hz << " Hz at " << rate;
             const double lost =
@@ -158,7 +164,7 @@ TEST(Comb, HoldsAnEndlessLoopAtItsLimit) {
     std::fill(sound.begin() + 4800, sound.end(), 0.0f);
     for (int start = 0; start < 1 << 17; start += 64) {
         comb.set_freq(200 + (start / 640) % 400);  // glides meanwhile
-        comb.process_block(&sound[static_cast<std::size_t>(start)], &sound[static_cast<std::size_t>(start)], 64);
+        playThrough(comb, &sound[static_cast<std::size_t>(start)], 64);
     }
     EXPECT_LT(rmsDb(std::span(sound).subspan(1 << 16)), -17.0);
 }

@@ -46,7 +46,12 @@ TEST(EveryTool, ForgetsABadSampleWhenItIsCleared) {
     resonance.set_coefs(bilinear({ 1, 2, 1, 1, 0.1, 1 }, prewarp(500, 44100)));
     expectRecovery("biquad", resonance);
     expectRecovery<dyn::LimiterRms>("limiter");
-    expectRecovery<iir::FilterComb>("comb");
+    expectRecovery<iir::FilterComb>("comb", {}, [](auto& t, float* dst, const float* src, int n) {
+        float other[64];
+        float* const outputs[] = { dst, other };
+        const float* const inputs[] = { src, src };
+        t.process_block(outputs, inputs, n);
+    });
     expectRecovery<shape::DistAttract>("attract");
     expectRecovery<shape::DistRandWalk>("random walk");
 

@@ -60,6 +60,49 @@ Complex wahCircuit(double hz, double rate) {
            (1.0 + alpha + back - (2.0 * std::cos(w) + 2.0 * back) * z + (1.0 - alpha + back) * z * z);
 }
 
+/// Four stages whose feedback is a sample of the fast rate late. Its bend rises by 1.203 at rest.
+auto squeezer(double cornerHz, double resonance) {
+    return [=](double hz, double rate) {
+        const double turns = cornerHz / (4.0 * rate), distance = turns - 0.25;
+        const double feedback = 11.0 * resonance / (((8.0 * turns + 5.0) * turns + 6.0) * turns + 2.0);
+        const double loudness = (distance * distance * 24.0 + 0.5) * resonance + 1.0 - resonance;
+        const double g = tangent(cornerHz, 4.0 * rate);
+        const Complex stages = std::pow(g / (g + Complex(0.0, tangent(hz, 4.0 * rate))), 4.0);
+        const Complex late = std::polar(1.0, -2.0 * std::numbers::pi * hz / (4.0 * rate));
+        return loudness * stages / (1.0 + feedback * 1.203125 * late * stages);
+    };
+}
+
+enum Form { bell, shelfUp, shelfDown, resonantShelfUp, resonantShelfDown, highPass, lowPass };
+struct Section {
+    double hz;
+    Form form;
+    double gain, q;
+};
+
+/// A cabinet by the names of its filters, and one reflection of an eighth.
+auto speaker(std::vector<Section> sections) {
+    return [=](double hz, double rate) {
+        Complex product =
+            1.0 - 0.125 * std::polar(1.0, -2.0 * std::numbers::pi * hz / rate * std::round(24.0 * rate / 44100.0));
+        for (const auto& [sectionHz, form, g, q] : sections) {
+            const double root = std::sqrt(g), fourth = std::sqrt(root);
+            const std::array<double, 6> forms[] = {
+                { 1.0, root / q, 1.0, 1.0, 1.0 / (root * q), 1.0 },
+                { 1.0, fourth / q, root, 1.0, fourth / q / root, 1.0 / root },
+                { g, root * fourth / q, root, 1.0, fourth / q, root },
+                { 1.0, root / q, g, 1.0, 1.0 / q, 1.0 },
+                { g, root / q, 1.0, 1.0, 1.0 / q, 1.0 },
+                { 0.0, 0.0, 1.0, 1.0, 1.0 / q, 1.0 },
+                { 1.0, 0.0, 0.0, 1.0, 1.0 / q, 1.0 },
+            };
+            const auto& f = forms[form];
+            product *= analogue(sectionHz, { f[0], f[1], f[2] }, { f[3], f[4], f[5] })(hz, rate);
+        }
+        return product;
+    };
+}
+
 TEST(FilterModules, FollowTheirFormulas) {
     const std::vector<double> wide = { 100.0, 700.0, 1000.0, 1400.0, 8000.0 };
     const Case cases[] = {
@@ -120,6 +163,56 @@ TEST(FilterModules, FollowTheirFormulas) {
           { 100.0, 1000.0, 8000.0 },
           ladder(1000.0, 0.0, 0.5, { 1, -4, 10.25, -12.5, 6.25 }) },
         { "ladder PK", 76, { { 0, 9 }, { 2, 1000.0 }, { 3, 0.8 } }, wide, ladder(1000.0, 0.8, 0.5, { 1, 0, 0, 0, 0 }) },
+        { "squeezer", 84, { { 0, 1000.0 }, { 1, 0.0 } }, wide, squeezer(1000.0, 0.0) },
+        { "squeezer, resonant", 84, { { 0, 1000.0 }, { 1, 0.25 }, { 2, 0.0 } }, wide, squeezer(1000.0, 0.25) },
+        { "speaker 0",
+          83,
+          {},
+          { 100.0, 1050.0, 1700.0, 4000.0, 7000.0 },
+          speaker({ { 320.0, bell, 0.870964, 3.0 },
+                    { 1050.0, bell, 1.678804, 2.0 },
+                    { 1500.0, bell, 0.630957, 3.0 },
+                    { 10000.0, bell, 0.316228, 3.0 },
+                    { 1700.0, shelfUp, 2.238721, 1.5 },
+                    { 6500.0, shelfUp, 0.281838, 0.75 },
+                    { 6500.0, shelfUp, 0.281838, 0.75 },
+                    { 6500.0, shelfUp, 0.281838, 0.75 } }) },
+        { "speaker 1A",
+          83,
+          { { 0, 1.0 } },
+          { 73.0, 300.0, 1000.0, 1580.0, 3600.0, 7000.0 },
+          speaker({ { 73.0, resonantShelfDown, 0.34, 1.3 },
+                    { 73.0, highPass, 1.0, 1.25 },
+                    { 144.0, bell, 0.5, 2.0 },
+                    { 180.0, bell, 1.5, 2.0 },
+                    { 300.0, bell, 0.85, 5.0 },
+                    { 620.0, bell, 0.65, 7.0 },
+                    { 760.0, resonantShelfUp, 0.98, 20.0 },
+                    { 920.0, bell, 1.6, 10.0 },
+                    { 1100.0, resonantShelfUp, 1.02, 15.0 },
+                    { 1580.0, bell, 0.34, 4.0 },
+                    { 2200.0, resonantShelfUp, 0.25, 1.6 },
+                    { 3300.0, shelfUp, 0.75, 0.707 },
+                    { 3600.0, lowPass, 1.0, 8.5 },
+                    { 5000.0, bell, 2.25, 7.0 },
+                    { 7000.0, shelfUp, 1.05, 18.0 },
+                    { 9700.0, bell, 3.25, 4.0 } }) },
+        { "speaker 1B",
+          83,
+          { { 0, 2.0 } },
+          { 73.0, 300.0, 1000.0, 1780.0, 3700.0, 7000.0 },
+          speaker({ { 73.0, resonantShelfDown, 0.34, 1.3 },
+                    { 73.0, highPass, 1.0, 1.25 },
+                    { 130.0, bell, 0.5, 2.0 },
+                    { 170.0, bell, 2.0, 2.7 },
+                    { 300.0, shelfDown, 0.8, 0.5 },
+                    { 870.0, shelfUp, 1.1, 6.0 },
+                    { 1780.0, shelfUp, 1.4, 4.7 },
+                    { 3750.0, lowPass, 1.0, 0.8 },
+                    { 3720.0, resonantShelfUp, 0.94, 20.0 },
+                    { 6000.0, lowPass, 1.0, 0.8 },
+                    { 8500.0, resonantShelfUp, 1.25, 4.0 },
+                    { 10000.0, resonantShelfUp, 0.01, 1.0 } }) },
     };
     for (const Case& c : cases)
         for (double rate : sampleRates)

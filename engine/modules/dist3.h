@@ -1,0 +1,98 @@
+// An amplifier that is driven too far: its bass is held back as the gain rises, its bias wanders with the level, its
+// stages are only so fast, and its supply may sag.
+#pragma once
+
+#include "engine/dsp/filters.h"
+#include "engine/dsp/glide.h"
+#include "engine/dsp/oversampler.h"
+#include "engine/modules/effect_module.h"
+#include "engine/modules/wave_shaper.h"
+
+#include <array>
+#include <cstdint>
+
+namespace kqv::pi::dist3 {
+
+class Dist3Desc final : public ModuleDesc {
+public:
+    Dist3Desc();
+};
+
+/// The supply that recharges from the rectified mains while the sound draws from it.
+class Psu {
+public:
+    void set(double sampleRate, double frequencyHz, float peak) noexcept;
+    /// Fully charged, so that a sound doesn't begin with a hole.
+    void clear() noexcept;
+    float process(float x) noexcept;
+
+private:
+    struct Polarity {
+        float first = 0.0f, voltage = 0.0f, charge = 0.0f;
+    };
+    float draw(Polarity& side, float x, float ripple) noexcept;
+
+    Polarity positive, negative;
+    std::uint32_t phase = 0, increment = 0;  // a turn is 2^32
+    float peakVoltage = 1.0f, chargeFactor = 1.0f, dischargeFactor = 1.0f, smoothing = 1.0f;
+};
+
+class Dist3 final : public EffectModule {
+public:
+    explicit Dist3(piapi::HostInterface& newHost);
+
+private:
+    static constexpr int oversampling = 4;
+    /// The bias can follow the output, this much later.
+    static constexpr int feedbackDelay = 16;
+
+    /// How the wave is bent. Class B bends its halves apart and puts them together again.
+    struct Way {
+        WaveShaper::Type type = WaveShaper::arcsinhScaled;
+        bool isClassB = false;
+        bool operator==(const Way&) const = default;
+    };
+    /// Holds each sample near the one before.
+    struct SlewLimiter {
+        dsp::Glide step{ 64 * oversampling };
+        dsp::Float4 output;
+    };
+    struct Channel {
+        std::array<WaveShaper, 3> shapers;  // class A, and the lower and the upper half of class B
+        Psu supply;
+    };
+
+    void prepare(double newSampleRate, int maxBlockLength) override;
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override;
+    void process(const Block& block) noexcept override;
+    int latencySamples() const noexcept override;
+    /// The bias goes on following the level. Else each return would begin far too loud.
+    void do_listen(const float* const* in, int n) noexcept override;
+
+    void clearSound() noexcept;
+    void processPiece(float* const* out, const float* const* in, int n, bool isSteady) noexcept;
+    static void bend(Channel& channel, Way way, float* samples, const float* bias, int n) noexcept;
+    float levelAtRest(Way way, float bias) noexcept;
+    void rememberOutput(const float* const* sound, const float* leftBias, const float* rightBias, int n,
+                        float gain) noexcept;
+
+    double sampleRate = 44100.0;
+    dsp::iir::FirstOrder inputOffset, inputShelf, outputOffset, outputFilter;
+    dsp::iir::StateVariable biasFilter, lowCut{ 64 * oversampling };
+    dsp::Glide drive, makeup, staticBias;
+    dsp::Glide directBias, feedbackBias;  // what the bias takes from the level before and behind the stages
+    SlewLimiter inputSlew, outputSlew;
+    dsp::Choice<Way> way{ 64 * oversampling };
+    dsp::Choice<bool> hasSupply{ 64 * oversampling };
+    std::array<Channel, 2> channels;
+    dsp::Oversampler oversampler;
+    dsp::Float4 lastBias;
+    Channel idle;            // finds what silence becomes
+    float restLevel = 0.0f;  // that, at the end of the last block
+    bool isFresh = true;
+    std::array<dsp::Float4, feedbackDelay> feedback;
+    int feedbackIndex = 0;
+};
+
+}  // namespace kqv::pi::dist3

@@ -1,0 +1,61 @@
+// Double distortion: the bass stays clean if it is wanted to, the rest goes through two stages in a row. How hard a
+// note begins and how long it lasts can drive them.
+#pragma once
+
+#include "engine/dsp/crossover.h"
+#include "engine/modules/density.h"
+#include "engine/modules/disto_stage.h"
+#include "engine/modules/effect_module.h"
+
+#include <array>
+
+namespace kqv::pi::dist2 {
+
+class Disto2xDesc final : public ModuleDesc {
+public:
+    Disto2xDesc();
+};
+
+/// Tells the beginning of a note from its end by four followers of different speed.
+class TransientAnalyser {
+public:
+    void prepare(double sampleRate) noexcept;
+    void clear() noexcept;
+    /// Octaves by which the level is rising, and by which a quick follower has fallen below a slow one. Never below 0.
+    void process(const float* const* in, int n, float* attack, float* sustain) noexcept;
+
+private:
+    dsp::iir::FirstOrder emphasis;
+    dsp::Float4 attackShare, releaseShare;  // of the way in each sample
+    dsp::Float4 peaks, levels, holds;       // a peak is held for some samples
+    float holdSamples = 0.0f;
+};
+
+class Disto2x final : public EffectModule {
+public:
+    explicit Disto2x(piapi::HostInterface& newHost);
+
+private:
+    void prepare(double newSampleRate, int maxBlockLength) override;
+    void update(Groups changed) noexcept override;
+    void clear() noexcept override;
+    void process(const Block& block) noexcept override;
+    int latencySamples() const noexcept override;
+    /// Goes on watching the notes. The middle of one would pass for a beginning.
+    void do_listen(const float* const* in, int n) noexcept override;
+
+    void clearSound() noexcept;
+
+    double sampleRate = 44100.0;
+    TransientAnalyser analyser;
+    dsp::Crossover crossover;
+    dsp::iir::StateVariable inputFilter;
+    dsp::iir::FirstOrder offsetFilter;
+    std::array<DistoStage, 2> stages;
+    dsp::Glide attackOctaves, sustainOctaves;  // of gain for each octave that the analyser sees
+    dsp::Glide stageMix, lowMix, densityGain;
+    LevelFollower levelBefore, levelAfter;
+    float density = 1.0f, lowestLevel = 0.0f;
+};
+
+}  // namespace kqv::pi::dist2
