@@ -26,5 +26,6 @@ std::unique_ptr<EffectObject> makeCuedeck(double sampleRate);
 std::unique_ptr<EffectObject> makeFlux(double sampleRate);
 std::unique_ptr<EffectObject> makeVizizEverur(double sampleRate);
 std::unique_ptr<EffectObject> makeVuvera(double sampleRate);
+std::unique_ptr<EffectObject> makeDuv2(double sampleRate);
 
 }  // namespace tovex

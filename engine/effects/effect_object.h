@@ -62,9 +62,9 @@ struct SliceAudio {
     std::vector<WTS_Structure*>* trails = nullptr;
     juce::MidiBuffer* midi = nullptr;     // what came in with the whole block
     juce::MidiBuffer* midiOut = nullptr;  // the host's own buffer. New events stay within the slice
-    int slice_start = 0;               // of this slice within the host's block
-    int n = 0;                         // 1..64
-    bool compute_waveforms = true;     // the editor's preference: effects may skip their displays
+    int slice_start = 0;                  // of this slice within the host's block
+    int n = 0;                            // 1..64
+    bool compute_waveforms = true;        // the editor's preference: effects may skip their displays
 };
 
 class EffectObject {

@@ -37,7 +37,7 @@ constexpr EffectType types[] = {
     { 10, "ZiroDovi",              ziroDovi,               singleRow,  10, makeZiroDovi },
     { 11, "Flux",                  flux,                   singleRow,  13, makeFlux },
     { 12, "Viziz Everur",          vizizEverur,            twoRow,     43, makeVizizEverur },
-    { 13, "DUV2",                  duv2,                   twoRow,     37 },
+    { 13, "DUV2",                  duv2,                   twoRow,     37, makeDuv2 },
     { 14, "Permutator",            permutator,             twoRow,     33, nullptr, always, {}, playsOn },
     { 15, "Vuvera 2",              vuvera2,                singleRow,  19, makeVuvera },
     { 16, "Rerizuve",              rerizuve,               twoRow,     53, makeRerizuve },

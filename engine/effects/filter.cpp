@@ -15,7 +15,17 @@ namespace tovex {
 namespace {
 
 enum Parameter {
-    cutoff, resonance, type, transpose, pole3, allPassGain = 6, allPassSlew, allPassFirst, allPassMix, dryWet, on
+    cutoff,
+    resonance,
+    type,
+    transpose,
+    pole3,
+    allPassGain = 6,
+    allPassSlew,
+    allPassFirst,
+    allPassMix,
+    dryWet,
+    on
 };
 
 constexpr int typeCount = 15, firstLadder = 3, firstVowel = 13, allPassType = 65;
@@ -137,7 +147,8 @@ private:
     }
 
     void resonate(int response, float* left, float* right, int n, const SlotInputs& inputs) noexcept {
-        const double q = std::clamp(0.25 + 21.75 * std::sqrt(static_cast<double>(clamp01(inputs.first(resonance)))), 0.25, 22.0);
+        const double q =
+            std::clamp(0.25 + 21.75 * std::sqrt(static_cast<double>(clamp01(inputs.first(resonance)))), 0.25, 22.0);
         const kqv::dsp::AnalogueFilter responses[] = { { 1.0, 0.0, 0.0, 1.0, 1.0 / q, 1.0 },
                                                        { 0.0, 1.0, 0.0, 1.0, 1.0 / q, 1.0 },
                                                        { 0.0, 0.0, 1.0, 1.0, 1.0 / q, 1.0 } };
@@ -156,7 +167,15 @@ private:
 
     /// The cutoff chooses the vowel.
     void sing(float* left, float* right, int n, const SlotInputs& inputs) noexcept {
-        enum { formantResonance = 1, selectivity, formantTranspose, formantCount, vowelCount, firstVowelType, vowelParameters = 14 };
+        enum {
+            formantResonance = 1,
+            selectivity,
+            formantTranspose,
+            formantCount,
+            vowelCount,
+            firstVowelType,
+            vowelParameters = 14
+        };
         for (int i = 0; i < vowelParameters; ++i) {
             const float peak = inputs.first(resonance) * 0.8f + 0.2f;
             vowels.set(i, i == formantResonance   ? peak
@@ -188,8 +207,11 @@ private:
             if (i < audio.n) allPassShare = moved(allPassShare, mustMove ? 0.0f : 1.0f, 1.0f / fadeSamples);
         }
         static constexpr float off = 0.0f, full = 1.0f;
-        const ParamPair pairs[] = { inputs.pair(allPassGain), inputs.pair(allPassSlew), { &off },
-                                    isMoving ? ParamPair{ heard.data(), 1 } : mix, { &full } };
+        const ParamPair pairs[] = { inputs.pair(allPassGain),
+                                    inputs.pair(allPassSlew),
+                                    { &off },
+                                    isMoving ? ParamPair{ heard.data(), 1 } : mix,
+                                    { &full } };
         allPass->process(audio, SlotInputs(pairs, nullptr, std::size(pairs)));
         if (mustMove && allPassShare == 0.0f) isAllPassFirst = !isAllPassFirst;
     }

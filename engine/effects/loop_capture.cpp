@@ -85,7 +85,7 @@ void LoopCapture::FLUX_Trig(double frequencyHz, int offset, float weight) noexce
 
 void LoopCapture::findGain(Loop& loop) const noexcept {
     if (startsAt == Start::risingEdge) return;  // its owners don't ask for evenness
-    constexpr float quietest = 0.01f;        // the hiss of a pause mustn't play at full scale
+    constexpr float quietest = 0.01f;           // the hiss of a pause mustn't play at full scale
     float peak = quietest;
     for (const auto& line : loop.samples)
         for (int i = 0; i < loop.length; ++i) peak = std::max(peak, std::abs(line[static_cast<size_t>(i)]));

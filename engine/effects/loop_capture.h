@@ -42,7 +42,7 @@ private:
     using StereoLine = std::array<std::vector<float>, 2>;
     struct Loop {
         StereoLine samples;
-        int length = 0;    // 0 = nothing cut yet
+        int length = 0;     // 0 = nothing cut yet
         float gain = 1.0f;  // that brings it to full scale
     };
     struct Player {

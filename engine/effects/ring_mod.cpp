@@ -30,9 +30,7 @@ constexpr Mode modes[] = {  // in the order of the "Modulation" control
 
 class Zazure_FX_RingMod final : public EffectObject {
 public:
-    explicit Zazure_FX_RingMod(double newSampleRate) {
-        set_Samplerate(newSampleRate);
-    }
+    explicit Zazure_FX_RingMod(double newSampleRate) { set_Samplerate(newSampleRate); }
 
     void set_Samplerate(double newSampleRate) override {
         increment *= sampleRate / newSampleRate;  // a slide goes on from the same pitch

@@ -1,6 +1,7 @@
 #include "engine/effects/sound_file.h"
 
 #include "engine/dsp/files.h"
+#include "engine/dsp/notices.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -10,15 +11,19 @@
 namespace tovex {
 namespace {
 
-bool write(juce::MemoryBlock& file, std::span<const float* const> channels, int samples, double sampleRate) {
-    const int count = static_cast<int>(channels.size());
+bool encode(juce::MemoryBlock& file, const SoundFormat& format, std::int64_t frames,
+            const std::function<bool(juce::AudioFormatWriter&)>& write) {
     auto stream = std::make_unique<juce::MemoryOutputStream>(file, false);
-    stream->preallocate(static_cast<std::size_t>(samples) * channels.size() * sizeof(float) + 1024);
-    std::unique_ptr<juce::AudioFormatWriter> writer(juce::WavAudioFormat().createWriterFor(
-        stream.get(), sampleRate, juce::AudioChannelSet::canonicalChannelSet(count), 32, {}, 0));
+    stream->preallocate(static_cast<std::size_t>(frames * format.channels * (format.bits / 8)) + 1024);
+    const auto layout = juce::AudioChannelSet::canonicalChannelSet(format.channels);
+    const auto make = [&](juce::AudioFormat&& type) {
+        return type.createWriterFor(stream.get(), format.sampleRate, layout, format.bits, {}, 0);
+    };
+    const std::unique_ptr<juce::AudioFormatWriter> writer(format.isAiff ? make(juce::AiffAudioFormat())
+                                                                        : make(juce::WavAudioFormat()));
     if (writer == nullptr) return false;
     stream.release();  // the writer's now, which completes the header when it ends
-    return writer->writeFromFloatArrays(channels.data(), count, samples);
+    return write(*writer);
 }
 
 /// One at a time: many that fill a disk together would all stop half way, though there was room for some.
@@ -37,19 +42,30 @@ bool fill(const juce::File& file, const juce::MemoryBlock& content) {
 
 }  // namespace
 
-bool saveSound(const juce::File& wanted, std::span<const float* const> channels, int samples,
-               double sampleRate) noexcept {
+SaveError saveSound(const juce::File& wanted, const SoundFormat& format, std::int64_t frames,
+                    const std::function<bool(juce::AudioFormatWriter&)>& write) noexcept {
     try {
         juce::MemoryBlock content;
-        if (!write(content, channels, samples, sampleRate)) return false;
+        if (!encode(content, format, frames, write)) return SaveError::noMemory;
         wanted.getParentDirectory().createDirectory();
         const auto file = claimFile(wanted);
-        if (file == juce::File()) return false;
-        if (fill(file, content)) return true;
+        if (file == juce::File()) return SaveError::noRight;
+        if (fill(file, content)) return SaveError::none;
         file.deleteFile();
+        return SaveError::noRoom;
     } catch (const std::bad_alloc&) {  // on a thread of ours it would end the host
+        return SaveError::noMemory;
     }
-    return false;
+}
+
+void tellUnsaved(const juce::String& which, SaveError why, const juce::File& folder) noexcept {
+    const auto reason = why == SaveError::noMemory  ? "There isn't enough memory."
+                        : why == SaveError::noRight ? "The folder is missing, or nothing may be written there."
+                                                    : "The disk is full.";
+    try {
+        addNotice("Couldn't Save Recording", which + "\n" + reason + "\n" + folder.getFullPathName());
+    } catch (const std::bad_alloc&) {  // then nobody can be told
+    }
 }
 
 }  // namespace tovex

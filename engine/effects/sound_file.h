@@ -3,13 +3,28 @@
 
 #include <juce_core/juce_core.h>
 
-#include <span>
+#include <cstdint>
+#include <functional>
+
+namespace juce {
+class AudioFormatWriter;
+}
 
 namespace tovex {
 
-/// Writes a 32-bit float WAV under a free name: `wanted`, or the first "wanted (2)" that nobody has. Makes its folder.
-/// False when there was no room or no right to write; then nothing is left behind. [not the audio thread]
-[[nodiscard]] bool saveSound(const juce::File& wanted, std::span<const float* const> channels, int samples,
-                             double sampleRate) noexcept;
+struct SoundFormat {
+    double sampleRate = 44100.0;
+    int channels = 2, bits = 32;  // 32 = floating point
+    bool isAiff = false;          // else WAV
+};
+enum class SaveError { none, noMemory, noRight, noRoom };
+
+/// Writes a file under a free name: `wanted`, or the first "wanted (2)" that nobody has. Makes its folder. `write`
+/// hands the frames over. After an error nothing is left behind. [not the audio thread]
+[[nodiscard]] SaveError saveSound(const juce::File& wanted, const SoundFormat& format, std::int64_t frames,
+                                  const std::function<bool(juce::AudioFormatWriter&)>& write) noexcept;
+
+/// Tells the user which recordings have no file, and why. [not the audio thread]
+void tellUnsaved(const juce::String& which, SaveError why, const juce::File& folder) noexcept;
 
 }  // namespace tovex

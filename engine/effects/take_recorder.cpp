@@ -4,6 +4,8 @@
 #include "engine/dsp/waiting.h"
 #include "engine/effects/sound_file.h"
 
+#include <juce_audio_formats/juce_audio_formats.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -23,9 +25,12 @@ juce::File fileFor(const Take& take) {
 void save(const Take& take) noexcept {
     if (take.length <= shortestSamples) return;
     const float* const channels[] = { take.left.get(), take.right.get() };
-    // Nobody waits for an answer: a take that finds no room on the disk is gone, but no half of it stays behind.
-    (void)saveSound(fileFor(take), channels, static_cast<int>(std::min(take.length, take.capacity - 1)),
-                    take.sampleRate);
+    const int samples = static_cast<int>(std::min(take.length, take.capacity - 1));
+    const juce::File file = fileFor(take);
+    const SaveError error =
+        saveSound(file, { .sampleRate = take.sampleRate }, samples,
+                  [&](juce::AudioFormatWriter& writer) { return writer.writeFromFloatArrays(channels, 2, samples); });
+    if (error != SaveError::none) tellUnsaved(file.getFileName(), error, file.getParentDirectory());
 }
 
 }  // namespace

@@ -14,7 +14,19 @@ namespace tovex {
 namespace {
 
 enum Parameter {
-    modulation, root, wave, noise, syncToInput, volume, rhythm, scale, renewal, pitch = 11, spread, dryWet = 15, on
+    modulation,
+    root,
+    wave,
+    noise,
+    syncToInput,
+    volume,
+    rhythm,
+    scale,
+    renewal,
+    pitch = 11,
+    spread,
+    dryWet = 15,
+    on
 };
 
 enum class Source { input, ring, loop, tone };
@@ -22,19 +34,22 @@ struct Mode {
     Source source;
     double lowerBySemitones;
 };
-constexpr Mode modes[] = {  // in the order of the "MOD" control
+constexpr Mode modes[] = {
+    // in the order of the "MOD" control
     { Source::input, 0.0 }, { Source::ring, 0.0 }, { Source::ring, 12.0 }, { Source::loop, 0.0 },
     { Source::loop, 12.0 }, { Source::tone, 0.0 }, { Source::tone, 12.0 },
 };
 
-/// The waves of frequency modulation are products of sines, and as loud here as these are. Squares and pulses begin low.
+/// The waves of frequency modulation are products of sines, and as loud here as these are. Squares and pulses begin
+/// low.
 std::array<float, waveCount> waveGains() {
     std::array<float, waveCount> gains;
     gains.fill(1.0f);
     for (std::size_t i : { 28, 29, 30, 35, 36, 37, 38 }) gains[i] = -1.0f;
     constexpr int firstProduct = 6;
-    constexpr double turns[][3] = { { 1, 0.5, 0.5 }, { 2, 1, 0.5 },     { 2.5, 0.5, 0.5 }, { 1, 1.5, 1.5 }, { 1, 2.5, 2.5 },
-                                    { 1.5, 2, 2 },   { 2.5, 1.5, 0.5 }, { 3.5, 1.5, 0.5 }, { 4, 1.5, 0.5 } };
+    constexpr double turns[][3] = { { 1, 0.5, 0.5 },   { 2, 1, 0.5 },     { 2.5, 0.5, 0.5 },
+                                    { 1, 1.5, 1.5 },   { 1, 2.5, 2.5 },   { 1.5, 2, 2 },
+                                    { 2.5, 1.5, 0.5 }, { 3.5, 1.5, 0.5 }, { 4, 1.5, 0.5 } };
     for (std::size_t k = 0; k < std::size(turns); ++k) {
         double peak = 0.0;
         for (int i = 0; i < waveLength; ++i) {
@@ -131,7 +146,8 @@ private:
                         .fadeStep = static_cast<float>(50.0 / sampleRate) });
     }
 
-    void renderTone(const SliceAudio& audio, const SlotInputs& inputs, int mode, int begin, int n, ParamPair hiss) noexcept {
+    void renderTone(const SliceAudio& audio, const SlotInputs& inputs, int mode, int begin, int n,
+                    ParamPair hiss) noexcept {
         float *const left = audio.left + begin, *const right = audio.right + begin;
         const auto chosen = static_cast<std::size_t>(inputs.choice(wave, waveCount));
         const double increment = frequencyHz(inputs, mode, begin + n - 1) * waveLength / sampleRate;

@@ -1,0 +1,264 @@
+#include "engine/effects/onset_recorder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace tovex {
+namespace {
+
+constexpr int fadeInFrames = 50, fadeOutFrames = 49;
+constexpr float fadeStep = 0.02f;
+
+float peakOf(const float* left, const float* right, int begin, int end) noexcept {
+    float peak = 0.0f;
+    for (int i = begin; i < end; ++i) peak = std::max({ peak, std::abs(left[i]), std::abs(right[i]) });
+    return peak;
+}
+
+}  // namespace
+
+// ------------------------------------------------------------------------------------------------ recording
+
+void OnsetRecorder::setSampleRate(double newSampleRate) noexcept {
+    if (newSampleRate == sampleRate) return;
+    stop();
+    sampleRate = newSampleRate;
+}
+
+void OnsetRecorder::stop() noexcept {
+    endHere();
+    detector.clear();
+}
+
+/// The sound that is being recorded has all that was heard so far, and no more.
+void OnsetRecorder::endHere() noexcept {
+    if (isCapturing && heardFrames > 0) {
+        for (float* side : heard) std::fill(side + heardFrames, side + pieceFrames, 0.0f);
+        keepPiece(heardFrames);
+    }
+    finishSound();
+    heardFrames = 0;
+}
+
+void OnsetRecorder::listen(const float* left, const float* right, int n, const Settings& settings) noexcept {
+    if (!worker.isReading()) pool.free(stillRead);
+    isStereo = settings.isStereo;
+    continueSorting();
+    if (isCapturing && !settings.isRecording) endHere();
+    for (int done = 0; done < n;) {
+        const int count = std::min(n - done, pieceFrames - heardFrames);
+        std::copy_n(left + done, count, heard[0] + heardFrames);
+        std::copy_n((settings.isStereo ? right : left) + done, count, heard[1] + heardFrames);
+        done += count;
+        heardFrames += count;
+        if (heardFrames < pieceFrames) return;
+        hear(settings);
+        heardFrames = 0;
+    }
+}
+
+void OnsetRecorder::hear(const Settings& settings) noexcept {
+    OnsetDetector::Onset onset = detector.listen(heard[0], heard[1], settings);
+    if (settings.isLoop) onset.left = onset.right = 1.0f;
+    if (!settings.isRecording) return finishSound();
+
+    const float level = std::max(onset.left, onset.right);
+    if (!isInEvent) {
+        if (level <= onset.threshold) return;
+        isInEvent = true;
+        if (!isCapturing) current.offset = onset.frame;
+    } else if (level < settings.gate) {
+        // What is over within a piece goes on with the next sound.
+        if (!isCapturing || current.length > pieceFrames) return finishSound();
+        isInEvent = isMissed = false;
+        return;
+    }
+    if (isMissed) return;
+    if (level > settings.trigger) isCapturing = true;
+    if (freeSlot >= 0) return keepPiece(pieceFrames);
+    finishSound();
+    isInEvent = isMissed = true;
+}
+
+void OnsetRecorder::keepPiece(int frames) noexcept {
+    if (!pool.append(current.chain, heard[0], heard[1])) {
+        finishSound();
+        isInEvent = isMissed = true;
+        return;
+    }
+    const int begin = current.length == 0 ? current.offset : 0;
+    const auto fading = static_cast<int>(std::clamp<std::int64_t>(fadeInFrames - current.length, 0, frames - begin));
+    bodyPeak = std::max(bodyPeak, lastPeak);
+    lastPeak = peakOf(heard[0], heard[1], begin + fading, frames);
+    current.length += frames - begin;
+}
+
+/// What sounds now is a sound of its own from here on, or nothing when the trigger never rose.
+void OnsetRecorder::finishSound() noexcept {
+    isInEvent = isMissed = false;
+    if (!std::exchange(isCapturing, false) || freeSlot < 0 || current.length == 0) {
+        drop(current.chain);
+        current = {};
+        bodyPeak = lastPeak = 0.0f;
+        return;
+    }
+    // Both ends fade, so that no file begins or ends with a click.
+    const int head = current.chain.first;
+    const bool startsAtZero =
+        !isStereo && pool.left(head)[current.offset] == 0.0f && pool.right(head)[current.offset] == 0.0f;
+    float peak = bodyPeak;
+    int frame = 0;
+    forFrames(pool, current, 0, std::min<std::int64_t>(current.length, fadeInFrames),
+              [&](float* left, float* right, int count) {
+                  for (int i = 0; i < count && !startsAtZero; ++i, ++frame) {
+                      left[i] *= fadeStep * static_cast<float>(frame);
+                      right[i] *= fadeStep * static_cast<float>(frame);
+                  }
+                  peak = std::max(peak, peakOf(left, right, 0, count));
+              });
+    const int used = static_cast<int>((current.offset + current.length - 1) % pieceFrames) + 1;
+    const int first = current.chain.count == 1 ? current.offset : 0;
+    float *const left = pool.left(current.chain.last), *const right = pool.right(current.chain.last);
+    for (int i = 0; i < std::min(fadeOutFrames, used - first); ++i) {
+        left[used - 1 - i] *= fadeStep * static_cast<float>(i);
+        right[used - 1 - i] *= fadeStep * static_cast<float>(i);
+    }
+    current.peak = std::max(peak, peakOf(left, right, first, used));
+    current.number = ++soundCount;
+    current.sampleRate = sampleRate;
+    sounds[static_cast<std::size_t>(freeSlot)] = std::exchange(current, {});
+    findFreeSlot(freeSlot + 1);
+    bodyPeak = lastPeak = 0.0f;
+}
+
+void OnsetRecorder::drop(PieceChain& chain) noexcept {
+    if (worker.isReading())
+        pool.join(stillRead, chain);
+    else
+        pool.free(chain);
+}
+
+/// The next one from `first` on, or else the first of all.
+void OnsetRecorder::findFreeSlot(int first) noexcept {
+    const auto isFree = [](const RecordedSound& sound) { return !sound.exists(); };
+    auto found = std::find_if(sounds.begin() + first, sounds.end(), isFree);
+    if (found == sounds.end()) found = std::ranges::find_if(sounds, isFree);
+    freeSlot = found != sounds.end() ? static_cast<int>(found - sounds.begin()) : -1;
+}
+
+// ------------------------------------------------------------------------------------------------ editing
+
+void OnsetRecorder::reset() noexcept {
+    isCapturing = false;
+    finishSound();
+    for (RecordedSound& sound : sounds) drop(sound.chain);
+    sounds.fill({});
+    heardFrames = freeSlot = 0;
+    sorting = Sorting::none;
+    detector.clear();
+}
+
+void OnsetRecorder::selectAll(bool isSelected) noexcept {
+    for (RecordedSound& sound : sounds) sound.isSelected = isSelected;
+}
+
+void OnsetRecorder::invertSelection() noexcept {
+    for (RecordedSound& sound : sounds) sound.isSelected = !sound.isSelected;
+}
+
+bool OnsetRecorder::isAnySelected() const noexcept {
+    return std::ranges::any_of(sounds, [](const RecordedSound& s) { return s.exists() && s.isSelected; });
+}
+
+void OnsetRecorder::normaliseSelected() noexcept {
+    constexpr float inaudible = 0.001f;
+    for (RecordedSound& sound : sounds)
+        if (sound.isSelected && sound.peak > inaudible) sound.gain = 1.0f / sound.peak;
+}
+
+void OnsetRecorder::removeSelected() noexcept {
+    for (RecordedSound& sound : sounds) {
+        if (!sound.exists() || !sound.isSelected) continue;
+        drop(sound.chain);
+        sound = {};
+    }
+    findFreeSlot(0);
+}
+
+bool OnsetRecorder::save(ExportFormat format) noexcept {
+    if (std::ranges::none_of(sounds, &RecordedSound::exists)) return false;
+    if (!isAnySelected()) selectAll(true);
+    worker.save(sounds, format);
+    return true;
+}
+
+// ------------------------------------------------------------------------------------------------ sorting
+
+void OnsetRecorder::sort(SoundKey key, bool isInverted) noexcept {
+    sorting = Sorting::none;  // the last wish counts
+    if (key != SoundKey::loudness && key != SoundKey::note) return sortNow(key, isInverted);
+    sortKey = key;
+    isSortInverted = isInverted;
+    sorting = Sorting::waits;
+    continueSorting();
+}
+
+void OnsetRecorder::continueSorting() noexcept {
+    if (sorting == Sorting::none || worker.isMeasuring()) return;
+    if (sorting == Sorting::waits) {
+        worker.measure(sounds, sortKey == SoundKey::note ? SoundWorker::Measure::note : SoundWorker::Measure::loudness);
+        sorting = Sorting::measures;
+        return;
+    }
+    for (const RecordedSound& measured : worker.measured()) {
+        const auto same = [&](const RecordedSound& sound) { return sound.number == measured.number; };
+        const auto found = measured.exists() ? std::ranges::find_if(sounds, same) : sounds.end();
+        if (found == sounds.end()) continue;  // deleted meanwhile
+        found->loudness = measured.loudness;
+        found->note = measured.note;
+    }
+    sorting = Sorting::none;
+    sortNow(sortKey, isSortInverted);
+}
+
+/// What came in while the others were measured stands behind them.
+void OnsetRecorder::sortNow(SoundKey key, bool isInverted) noexcept {
+    const auto valueOf = [key](const RecordedSound& sound) -> double {
+        switch (key) {
+            case SoundKey::peak:
+                return sound.peak * sound.gain;
+            case SoundKey::loudness:
+                return sound.loudness * sound.gain;
+            case SoundKey::length:
+                return static_cast<double>(sound.length);
+            case SoundKey::date:
+                return static_cast<double>(sound.number);
+            default:
+                return sound.note;
+        }
+    };
+    const auto isMeasured = [&](const RecordedSound& sound) { return valueOf(sound) >= 0.0; };
+    SoundTable sorted;
+    int count = 0;
+    const auto add = [&](bool measured, bool isReversed) {
+        const int first = count;
+        for (const RecordedSound& sound : sounds) {
+            if (!sound.exists() || isMeasured(sound) != measured) continue;
+            int place = count++;
+            for (; measured && place > first; --place) {
+                const RecordedSound& before = sorted[static_cast<std::size_t>(place - 1)];
+                if (valueOf(before) >= valueOf(sound)) break;
+                sorted[static_cast<std::size_t>(place)] = before;
+            }
+            sorted[static_cast<std::size_t>(place)] = sound;
+        }
+        if (isReversed) std::reverse(sorted.begin() + first, sorted.begin() + count);
+    };
+    add(true, (key == SoundKey::date || key == SoundKey::note) != isInverted);
+    add(false, false);
+    sounds = sorted;
+    findFreeSlot(0);
+}
+
+}  // namespace tovex

@@ -1,0 +1,62 @@
+// Reads the recorder's sounds beside the audio thread: for files, and for what takes long to measure.
+#pragma once
+
+#include "engine/effects/sound_pool.h"
+
+#include <juce_core/juce_core.h>
+
+#include <array>
+#include <atomic>
+
+namespace tovex {
+
+using SoundTable = std::array<RecordedSound, 128>;
+
+struct ExportFormat {
+    bool isAiff = true, has24Bits = false, isStereo = true;
+};
+
+class SoundWorker : private juce::Thread {
+public:
+    enum SaveState { idle, saving, saved, failed };
+    enum class Measure { loudness, note };
+
+    explicit SoundWorker(const SoundPool& newPool);
+    ~SoundWorker() override;  // waits until every file that was asked for is whole
+
+    /// Some sounds may still be read: their pieces must stay. [audio]
+    bool isReading() const noexcept;
+
+    SaveState saveState() const noexcept { return state.load(std::memory_order_acquire); }
+    /// Writes a file for each selected sound. Not while it is saving. [audio]
+    void save(const SoundTable& sounds, ExportFormat newFormat) noexcept;
+    /// Opens the folder of the last files, once they are complete. [audio]
+    void showFolder() noexcept;
+
+    /// Works out what the sounds lack. Not while the last answer waits. [audio]
+    void measure(const SoundTable& sounds, Measure newMeasure) noexcept;
+    bool isMeasuring() const noexcept { return measureState.load(std::memory_order_acquire) == asked; }
+    /// The sounds as they were, now measured. [audio]
+    const SoundTable& measured() const noexcept { return toMeasure; }
+
+private:
+    enum MeasureState { free, asked };
+
+    void run() override;
+    void wake() noexcept;
+    void measureAll() noexcept;
+    void saveAll() noexcept;
+    SaveState saveSelected();
+
+    const SoundPool& pool;
+    SoundTable toSave, toMeasure;
+    ExportFormat format;
+    Measure wanted = Measure::loudness;
+    juce::String folder;  // of the last export
+    std::atomic<SaveState> state{ idle };
+    std::atomic<MeasureState> measureState{ free };
+    std::atomic<bool> mustShow{ false }, isClosing{ false };
+    std::atomic<int> calls{ 0 };
+};
+
+}  // namespace tovex
