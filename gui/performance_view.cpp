@@ -50,13 +50,22 @@ KELO_OPENGL_FINAL_FX::~KELO_OPENGL_FINAL_FX() {
 // --- From the engine
 
 void KELO_OPENGL_FINAL_FX::set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<ElementList> list) {
+    // A control in the hand may stand at another place of the new list.
+    const auto addressOf = [this](int index) {
+        const FFX_Element* const element = model.find(index);
+        return element != nullptr ? std::pair(element->level, element->index) : std::pair(-1, -1);
+    };
+    const auto held = addressOf(pressed.element), wheeled = addressOf(turned);
     if (!model.adopt(std::move(list))) return;
+    moves.follow();
+    if (pressed.element >= 0) pressed.element = model.findById(held.first, held.second);
+    if (turned >= 0) turned = model.findById(wheeled.first, wheeled.second);
+    if (pressed.element < 0) pressed = {}, isDragging = false;
+
     learning.tint = {};
     hovered = {};  // the next move of the mouse finds what stands there now
-    wakingElement = hintedKnob = flashedKnob = look.glowing = hoveredCurve = -1;
-    const int held = heldKey;
-    moves.follow();
-    if (pressed.element >= 0 && !moves.isOpen() && held < 0) pressed = {};
+    wakingElement = hintedKnob = flashedKnob = hoveredCurve = restedOn = -1;
+    look.glowing = pressed.element;
     changed();
 }
 

@@ -114,7 +114,8 @@ struct FaceRig {
 
     int find(std::string_view caption) const {
         for (int i = 0; i < static_cast<int>(view->elements().size()); ++i) {
-            std::string_view label = view->elements()[static_cast<std::size_t>(i)]->label;
+            const auto& element = view->elements()[static_cast<std::size_t>(i)];
+            std::string_view label = element != nullptr ? element->label : "";
             label.remove_prefix(label.starts_with('+') || label.starts_with('*') ? 1 : 0);
             if (label.starts_with(caption) && label.substr(caption.size(), 1) == ":") return i;
         }

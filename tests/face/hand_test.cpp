@@ -1,8 +1,10 @@
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/preset.h"
 #include "tests/face/face_rig.h"
 
 #include <gmock/gmock.h>
 
+#include <future>
 #include <random>
 
 namespace tovex {
@@ -62,6 +64,24 @@ TEST_F(Hand, OneMovementIsOneGestureAndOneUndoStep) {
     EXPECT_THAT(undoSteps(), ElementsAre("Drive 0.00"));
 }
 
+TEST_F(Hand, GoesOnInANewListUnlessItsControlHasGone) {
+    rig.press("DRIVE");
+    rig.drag(0.0f, -10.0f);
+    auto shifted = rig.elements();
+    shifted->erase(shifted->begin());  // all others move up
+    rig.view->set_FFX_List_And_Rebuilt_OPENGL(std::move(shifted));
+    rig.drag(0.0f, -100.0f);
+    EXPECT_EQ(heard(), "Drive( 0.06 0.58 ");
+
+    auto without = rig.elements();
+    (*without)[static_cast<std::size_t>(rig.find("DRIVE") + 1)] = nullptr;
+    rig.view->set_FFX_List_And_Rebuilt_OPENGL(std::move(without));
+    EXPECT_EQ(heard(), ") ");
+    rig.drag(0.0f, -50.0f);
+    rig.release();
+    EXPECT_EQ(heard(), "");
+}
+
 TEST_F(Hand, TheBarMovesBothOfItsControls) {
     const test::Press handle{ .x = 0.97f, .y = 0.59f }, handleOfAll{ .x = 0.97f, .y = 0.5f };
     rig.doubleClick("VOICE", handle);
@@ -114,6 +134,29 @@ TEST_F(Hand, ChangesNothingWhileItLearnsOrLocks) {
     rig.drag(0.0f, -18.0f);
     rig.release();
     EXPECT_EQ(heard(), "Drive( 0.10 ) ");
+}
+
+// The file is shared by all windows: each changes what it holds now, not what it held when the window opened.
+TEST_F(Hand, LocksOfTwoWindowsStandSideBySide) {
+    test::FaceRig other;
+    const auto written = [](test::FaceRig& window) {
+        std::promise<void> isDone;
+        window.files.run([&] { isDone.set_value(); });
+        isDone.get_future().wait();
+    };
+    UserLocks locks;
+    locks.fill(true);
+    ASSERT_TRUE(_ZARN_set_all_lock_user(locks));
+    for (test::FaceRig* window : { &rig, &other }) {
+        window->view->setLockMode(4);
+        window->click(window == &rig ? "DRIVE" : "HOST");
+        written(*window);
+    }
+    locks[static_cast<std::size_t>(rig.find("DRIVE"))] = locks[static_cast<std::size_t>(rig.find("HOST"))] = false;
+    EXPECT_EQ(_ZARN_get_all_lock_user(), locks);
+    const auto file = Paths::get(Folder::preferences).getChildFile("userlock.txt").loadFileAsString();
+    EXPECT_EQ(file.length(), 256);
+    EXPECT_TRUE(file.containsOnly("01"));
 }
 
 TEST_F(Hand, AClickClosesTheAboutBoxAndDoesNothingElse) {
