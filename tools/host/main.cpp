@@ -7,6 +7,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <cmath>
 #include <cstdio>
 #include <thread>
 
@@ -189,11 +190,14 @@ bool play(juce::AudioProcessor& plugin, Options& options) {
     }
     const double rate = options.render.sampleRate;
     const auto result = render(plugin, input, options.render);
-    const auto decibels = [](float gain) { return static_cast<double>(juce::Decibels::gainToDecibels(gain, -120.0f)); };
+    const double peakDb = juce::Decibels::gainToDecibels(
+        static_cast<double>(result.sound.getMagnitude(0, result.sound.getNumSamples())), -120.0);
     std::printf("Played %.1f s at %.0f Hz: peak %.1f dBFS, load %.2f %% of a core, worst block %.1f %% of its time\n",
-                input.getNumSamples() / rate, rate,
-                decibels(result.sound.getMagnitude(0, result.sound.getNumSamples())), 100.0 * result.load(rate),
-                100.0 * result.worstLoad(rate));
+                input.getNumSamples() / rate, rate, peakDb, 100.0 * result.load(rate), 100.0 * result.worstLoad(rate));
+    if (peakDb > 0.0)
+        std::printf(
+            "Its peaks pass full scale. The file keeps them whole; turn it down by %.1f dB before you play it.\n",
+            std::ceil(10.0 * peakDb) / 10.0);
     if (options.output == juce::File()) return true;
     if (writeWav(options.output, result.sound, rate)) return true;
     std::fprintf(stderr, "tovex_host: %s could not be written\n", options.output.getFullPathName().toRawUTF8());
@@ -258,6 +262,10 @@ int run(int argc, char** argv) {
     const auto finish = [messages] { juce::MessageManager::callAsync([messages] { messages->stopDispatchLoop(); }); };
     std::unique_ptr<EditorWindow> window;
     if (options.opensWindow || options.wantsPicture()) {
+        if (juce::Desktop::getInstance().getDisplays().getPrimaryDisplay() == nullptr) {
+            std::fprintf(stderr, "tovex_host: there is no display to open a window on\n");
+            return 1;
+        }
         if (!plugin->hasEditor()) {
             std::fprintf(stderr, "tovex_host: the plug-in has no window here\n");
             return 1;

@@ -42,8 +42,9 @@ bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, dou
     file.deleteFile();  // JUCE's stream would append
     auto stream = std::make_unique<juce::FileOutputStream>(file);
     if (stream->failedToOpen()) return false;
-    const std::unique_ptr<juce::AudioFormatWriter> writer(juce::WavAudioFormat().createWriterFor(
-        stream.get(), sampleRate, static_cast<unsigned>(sound.getNumChannels()), 24, {}, 0));
+    const std::unique_ptr<juce::AudioFormatWriter> writer(
+        juce::WavAudioFormat().createWriterFor(stream.get(), sampleRate, static_cast<unsigned>(sound.getNumChannels()),
+                                               32, {}, 0));  // floats: peaks above full scale stay whole
     if (writer == nullptr) return false;
     auto* const written = stream.release();  // the writer owns it now
     return writer->writeFromAudioSampleBuffer(sound, 0, sound.getNumSamples()) && writer->flush() &&
