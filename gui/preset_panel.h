@@ -104,13 +104,20 @@ private:
     void presetChosen();
     void loadWanted();
     void load(const juce::String& name, bool onlyAfterSave);
+    struct SavedFile {
+        juce::File file;
+        bool isFavourite = false;
+        bool isCopy = false;      // what sounds keeps its name
+        bool mayReplace = false;  // the user has agreed, or it is the preset's own file
+    };
     struct OpenSave {
         int ticket;
-        juce::String name;
-        bool isCopy;  // what sounds keeps its name
+        SavedFile wanted;
     };
-    void save(const juce::File& file, bool isFavourite, bool isCopy);
+    void save(const SavedFile& wanted);
+    void saveInTurn(const SavedFile& wanted);
     void saveEntered();
+    void askToReplace(const SavedFile& wanted);
     void exportToDesktop();
     void deletePreset();
     void showMoveMenu();

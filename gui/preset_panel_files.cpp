@@ -41,19 +41,21 @@ void KELO_GUI_PRESET::presetChosen() {
 void KELO_GUI_PRESET::loadWanted() {
     if (!autoSaveSession || !current.isEdited || current.file == FileStamp{}) return load(wantedName, false);
     // Another window may have written here since: then both stay.
-    struct Target {
-        juce::File file;
-        bool isThere;
-    };
-    const auto find = [name = current.name, ours = current.file] {
-        const auto file = presetFile(name);
-        const FileStamp stamp = stampOf(file);
-        return Target{ stamp == ours ? file : presetFile(freePresetName(name)), stamp != FileStamp{} };
+    const auto find = [name = current.name, ours = current.file, isFavourite = current.isFavourite] {
+        SavedFile wanted{ .file = presetFile(name), .isFavourite = isFavourite, .isCopy = true };
+        const FileStamp stamp = stampOf(wanted.file);
+        wanted.mayReplace = stamp == ours;
+        if (stamp == FileStamp{})
+            wanted.file = juce::File();
+        else if (!wanted.mayReplace)
+            wanted.file = presetFile(freePresetName(name));
+        return wanted;
     };
     current.isEdited = false;  // the next choice must not save what may be half loaded by then
-    context.files.run(*this, find, [this](const Target& target) {
-        if (target.isThere) save(target.file, current.isFavourite, true);
-        load(wantedName, target.isThere);
+    context.files.run(*this, find, [this](const SavedFile& wanted) {
+        const bool isThere = wanted.file != juce::File();  // nothing is saved for a preset that has gone
+        if (isThere) save(wanted);
+        load(wantedName, isThere);
     });
 }
 
@@ -151,35 +153,46 @@ void KELO_GUI_PRESET::answered() {
 
 // ------------------------------------------------------------------------------------------------ saving
 
-void KELO_GUI_PRESET::save(const juce::File& file, bool isFavourite, bool isCopy) {
-    openSaves.push_back({ ++lastTicket, presetNameOf(file), isCopy });
-    if (!isCopy) hasEditedMeanwhile = false;
-    post({ command::SavePreset{
-               .ticket = lastTicket, .isUsers = true, .isFavourite = isFavourite, .isQuiet = true, .isCopy = isCopy },
-           pathText(file) });
+void KELO_GUI_PRESET::save(const SavedFile& wanted) {
+    openSaves.push_back({ ++lastTicket, wanted });
+    if (!wanted.isCopy) hasEditedMeanwhile = false;
+    post({ command::SavePreset{ .ticket = lastTicket,
+                                .isUsers = true,
+                                .isFavourite = wanted.isFavourite,
+                                .isQuiet = true,
+                                .isCopy = wanted.isCopy,
+                                .isNew = !wanted.mayReplace },
+           pathText(wanted.file) });
 }
 
 void KELO_GUI_PRESET::saveEntered() {
-    whenAnswered([this] {
-        // The name as it was means the preset's own file, in whatever pack it lies.
-        const auto pack = presetSelector.get_preset_section();
-        const auto typed = possibleFileName(presetSelector.enteredName);
-        if (typed.isEmpty()) return;
-        const auto name = typed == current.bareName()    ? current.name
-                          : presetSelector.sectionIsPack ? pack + "/" + typed
-                                                         : typed;
-        const auto file = presetFile(name);
+    // The name as it was means the preset's own file, in whatever pack it lies.
+    const auto pack = presetSelector.get_preset_section();
+    const auto typed = possibleFileName(presetSelector.enteredName);
+    const auto name = typed == current.bareName()    ? current.name
+                      : presetSelector.sectionIsPack ? pack + "/" + typed
+                                                     : typed;
+    if (typed.isNotEmpty()) saveInTurn({ .file = presetFile(name), .isFavourite = current.isFavourite });
+}
+
+/// Behind the work on files that is still waiting.
+void KELO_GUI_PRESET::saveInTurn(const SavedFile& wanted) {
+    whenAnswered([this, wanted] {
         context.files.run(
-            *this, [file] { return file.existsAsFile(); },
-            [this, file, typed](bool isTaken) {
-                const auto replace = [this, file](bool isOk) {
-                    if (isOk) save(file, current.isFavourite, false);
-                };
-                if (!isTaken) return replace(true);
-                context.prompts.confirm(*this, "Replace Preset ?",
-                                        typed + " already exists.\n\nPress 'OK' to overwrite this preset ?", replace);
-            });
+            *this, [] {}, [this, wanted] { save(wanted); });
     });
+}
+
+void KELO_GUI_PRESET::exportToDesktop() {
+    const auto name = current.bareName();
+    context.prompts.confirm(*this, "Export Preset to Desktop?",
+                            "Export preset called " + name + " to desktop ?\n\nClick OK to export.",
+                            [this, name](bool isOk) {
+                                if (isOk)
+                                    saveInTurn({ .file = fileIn(Paths::desktop(), name + ".txt"),
+                                                 .isFavourite = current.isFavourite,
+                                                 .isCopy = true });
+                            });
 }
 
 void KELO_GUI_PRESET::saveAnswered(const COMMAND_POST& record) {
@@ -189,42 +202,33 @@ void KELO_GUI_PRESET::saveAnswered(const COMMAND_POST& record) {
     const auto open =
         std::ranges::find(openSaves, saved != nullptr ? saved->ticket : failed->ticket, &OpenSave::ticket);
     if (open == openSaves.end()) return;
-    const OpenSave save = *open;
+    const SavedFile wanted = open->wanted;
     openSaves.erase(open);
-    if (failed != nullptr) {
-        if (!save.isCopy) current.isEdited |= hasEditedMeanwhile;
-        reportFailure("Save Preset", save.name, presetFile(save.name).getParentDirectory());
-    } else if (!save.isCopy) {
+    const bool isAutoSave = wanted.isCopy && wanted.file.isAChildOf(presetCache.presetsRoot);
+    if (failed != nullptr && failed->isTaken && !isAutoSave)
+        askToReplace(wanted);
+    else if (failed != nullptr)
+        reportFailure("Save Preset", presetNameOf(wanted.file), wanted.file.getParentDirectory());
+    else if (!wanted.isCopy)
         setCurrent({ textFromBytes(record.text.c_str()), saved->isFavourite, hasEditedMeanwhile, saved->file });
-    }
-    refreshList();
+    if (saved != nullptr) refreshList();
     answered();
 }
 
-void KELO_GUI_PRESET::exportToDesktop() {
-    const auto name = current.bareName();
-    context.prompts.confirm(
-        *this, "Export Preset to Desktop?", "Export preset called " + name + " to desktop ?\n\nClick OK to export.",
-        [this, name](bool isOk) {
-            if (!isOk) return;
-            struct Target {
-                juce::File file;
-                bool isTaken;
-            };
-            const auto find = [name] {
-                const auto file = fileIn(Paths::desktop(), name + ".txt");
-                return Target{ file, file.existsAsFile() };
-            };
-            context.files.run(*this, find, [this, name](const Target& target) {
-                const auto write = [this, file = target.file](bool mayReplace) {
-                    if (mayReplace) save(file, current.isFavourite, true);
-                };
-                if (!target.isTaken) return write(true);
-                context.prompts.confirm(*this, "Replace file ?",
-                                        "A preset called " + name + " is already on desktop ?\n\nReplace file ?",
-                                        write);
-            });
-        });
+void KELO_GUI_PRESET::askToReplace(const SavedFile& wanted) {
+    const auto name = wanted.file.getFileNameWithoutExtension();
+    const auto replace = [this, wanted](bool isOk) {
+        if (!isOk) return;
+        SavedFile agreed = wanted;
+        agreed.mayReplace = true;
+        saveInTurn(agreed);
+    };
+    if (wanted.isCopy)
+        context.prompts.confirm(*this, "Replace file ?",
+                                "A preset called " + name + " is already on desktop ?\n\nReplace file ?", replace);
+    else
+        context.prompts.confirm(*this, "Replace Preset ?",
+                                name + " already exists.\n\nPress 'OK' to overwrite this preset ?", replace);
 }
 
 // ------------------------------------------------------------------------------------------------ filing
@@ -298,10 +302,7 @@ void KELO_GUI_PRESET::toggleFavourite() {
                             [this, name = current.name](bool isOk) {
                                 if (current.name != name) return;
                                 if (!isOk) return markFavourite(true);
-                                whenAnswered([this, name] {  // behind the file jobs that are still waiting
-                                    context.files.run(
-                                        *this, [] {}, [this, name] { save(presetFile(name), true, false); });
-                                });
+                                saveInTurn({ .file = presetFile(name), .isFavourite = true, .mayReplace = true });
                             });
 }
 

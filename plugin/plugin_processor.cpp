@@ -219,15 +219,17 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     snapshot->writeTo(root, 0, false);
     const auto name = presetNameOf(save.file);
     if (save.file.isAChildOf(Paths::get(Folder::presets))) save.file.getParentDirectory().createDirectory();
-    const bool isSaved =
-        replaceFile(save.file, writePresetText(root, product, name, save.file.getFileNameWithoutExtension(),
-                                               { 'A', save.isUsers, save.isFavourite }));
+    const std::string text = writePresetText(root, product, name, save.file.getFileNameWithoutExtension(),
+                                             { 'A', save.isUsers, save.isFavourite })
+                                 .toStdString();
+    const Renamed result = PreparedFile(save.file, text.data(), text.size()).putInPlace(!save.isNew);
+    const bool isSaved = result == Renamed::done;
     const FileStamp stamp = stampOf(save.file);
     if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
 
     const EngineGate::Visit visit(gate);
     if (!isSaved) {
-        post(report::PresetNotSaved{ .ticket = save.ticket });
+        post(report::PresetNotSaved{ .ticket = save.ticket, .isTaken = result == Renamed::taken });
         return false;
     }
     if (!save.isCopy) {

@@ -23,6 +23,7 @@ struct PresetSave {
     bool isUsers = false, isFavourite = false;
     bool isQuiet = false;  // the browser isn't asked to list the file
     bool isCopy = false;   // what sounds keeps its name and stays edited
+    bool isNew = false;    // the file must not exist yet
 };
 
 /// A base, so that it outlives every record: those in the processor's own queue are a base's as well.

@@ -36,7 +36,8 @@ void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& r
                                                         .isUsers = save.isUsers,
                                                         .isFavourite = save.isFavourite,
                                                         .isQuiet = save.isQuiet,
-                                                        .isCopy = save.isCopy });
+                                                        .isCopy = save.isCopy,
+                                                        .isNew = save.isNew });
 }
 
 void refreshFiles(Processor& processor, const command::RefreshPresetFiles&) {

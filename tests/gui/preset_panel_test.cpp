@@ -2,10 +2,13 @@
 
 #include "gui/preset_panel.h"
 #include "engine/chain/preset_file.h"
+#include "engine/dsp/files.h"
 #include "engine/dsp/foreign_text.h"
 #include "gui/editor_command.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/window_rig.h"
+
+#include <random>
 
 namespace tovex {
 namespace {
@@ -205,6 +208,84 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     EXPECT_TRUE(home.getChildFile("data/Trash/files/Haze.txt").existsAsFile());
     EXPECT_EQ(window.shown(), "Haze") << "it still sounds";
     EXPECT_LT(window.selector().selected, 0);
+}
+
+// Two musicians share a folder, and windows close in the middle of everything. Nobody agrees to replace anything: so
+// every sound that ever stood there still does, or lies in the trash, and each strip names what sounds.
+TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
+    constexpr int rounds = 120;
+    setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
+    const char* const names[] = { "Haze", "Rain", "Haze (live)", "=C3 Lead", "~Night" };
+    for (int i = 0; i < 4; ++i) addPreset(names[i], 0.1f * static_cast<float>(i + 1));
+    ASSERT_TRUE(fileIn(presetFolder(), "Stage").createDirectory().wasOk());
+
+    KELOAudioProcessor reader;
+    std::map<juce::String, int> known;  // by the sound in the text, so that each is read once
+    const auto soundsIn = [&](const juce::File& folder) {
+        std::set<int> sounds;
+        for (const auto& file : listFiles(folder, ".txt")) {
+            const auto sound = file.loadFileAsString().upToLastOccurrenceOf(":END", false, false);
+            if (!known.contains(sound)) {
+                const auto load = reader.readPreset(file);
+                if (load->error != PresetError::none) continue;
+                load->applyTo(reader.fx_chain);
+                known[sound] = juce::roundToInt(10000.0f * control(reader, "Talk").getValue());
+            }
+            sounds.insert(known[sound]);
+        }
+        return sounds;
+    };
+
+    test::WindowRig rigs[2];
+    std::unique_ptr<Instance> windows[2];
+    std::minstd_rand random(7);
+    const auto chance = [&](int of) { return static_cast<int>(random() % static_cast<unsigned>(of)); };
+    std::set<int> seen;
+    for (int round = 0; round < rounds; ++round) {
+        const int who = chance(2);
+        auto& prompts = rigs[who].prompts;
+        auto& window = windows[who];
+        if (window == nullptr) window = std::make_unique<Instance>(rigs[who]);
+        const auto act = [&](int command) { window->panel.handleCommandMessage(command); };
+        prompts.isOk = false;
+        prompts.menuId = 1 + chance(2);
+        prompts.text = "Live";
+        const int action = chance(12);
+        if (action < 3)
+            window->selector().handleCommandMessage(
+                std::array{ EditorCommand::next, EditorCommand::previous,
+                            EditorCommand::random }[static_cast<std::size_t>(action)]);
+        if (action >= 3 && action < 6) {
+            window->turn(0.0001f * static_cast<float>(1000 + round));
+            window->selector().enteredName =
+                names[chance(5)] + juce::String(chance(2) == 0 ? "" : " " + juce::String(chance(20)));
+            act(EditorCommand::savePreset);
+        }
+        if (action == 6) window->panel.mouseDown(test::mouseAt(window->panel, { 0.186f * 1056, 21 }));
+        if (action == 7) act(EditorCommand::plusRight);
+        if (action == 8 || action == 9) prompts.isOk = true;
+        if (action == 8) act(EditorCommand::deletePreset);
+        if (action == 9) act(EditorCommand::exportFavourites);
+        if (action == 10)
+            window->panel.import_PRESET_Pack(home.getChildFile("Desktop/ZARN Tovex_PACK_Live.zip").getFullPathName());
+        if (action == 11) window.reset();
+        for (int i = chance(12); i > 0; --i)
+            for (auto& any : windows)
+                if (any != nullptr) any->tick();
+        for (const int sound : soundsIn(presetFolder())) seen.insert(sound);
+    }
+    for (auto& window : windows) {
+        if (window == nullptr) continue;
+        window->settle();
+        EXPECT_EQ(window->panel.currentPreset().name,
+                  juce::String::fromUTF8(window->plugin.fx_chain.preset.PRESET_NAME));
+        window.reset();
+    }
+    auto left = soundsIn(presetFolder());
+    left.merge(soundsIn(home.getChildFile("data/Trash/files")));
+    for (const int sound : seen) EXPECT_TRUE(left.contains(sound)) << sound;
+    EXPECT_GT(seen.size(), 8u);
+    unsetenv("XDG_DATA_HOME");
 }
 
 TEST(LockButton, GoesRoundAndAsksBeforeItThrowsAway) {

@@ -47,6 +47,7 @@ struct PresetNotLoaded {
 struct PresetNotSaved {
     static constexpr int code = 538;
     int ticket = 0;
+    bool isTaken = false;  // a new file was wanted, and another window was quicker
 };
 
 /// Text: the preset's name.
@@ -94,6 +95,7 @@ struct SavePreset {
     bool isUsers = false, isFavourite = false;
     bool isQuiet = false;  // the browser isn't asked to list the file
     bool isCopy = false;   // what sounds keeps its name and stays edited
+    bool isNew = false;    // the file must not exist yet: nobody was asked whether it may be replaced
 };
 
 /// Files have changed without the engine: the presets that MIDI calls are looked for again.
