@@ -7,16 +7,16 @@
 namespace tovex {
 namespace {
 
-/// True when every preset stands in the folder.
-bool install(const juce::File& folder, bool onlyInit) {
-    bool isWhole = true;
+/// Returns how many presets are still missing from the folder.
+int install(const juce::File& folder, bool onlyInit) {
+    int missing = 0;
     for (const std::string_view bundled : embedded::factoryPresets()) {
         const auto text = juce::String::fromUTF8(bundled.data(), static_cast<int>(bundled.size()));
         const auto name = text.fromLastOccurrenceOf(":END", false, false).upToLastOccurrenceOf("(", false, false);
         if (onlyInit && name != "INIT") continue;
-        if (const auto file = folder.getChildFile(name + ".txt"); !file.exists()) isWhole &= replaceFile(file, text);
+        if (const auto file = folder.getChildFile(name + ".txt"); !file.exists()) missing += !replaceFile(file, text);
     }
-    return isWhole;
+    return missing;
 }
 
 /// Earlier versions filled a folder beside. One that is still being filled changes all the time.
@@ -38,12 +38,12 @@ void installFactoryPresets() {
         return;
     }
     removeAbandonedFolders(folder.getParentDirectory());
-    if (install(folder, false))
+    if (install(folder, false) == 0)
         (void)replaceFile(mark, juce::String("Without this file, factory presets that are missing come back.\n"));
 }
 
-void Create_factory_presets_from_bundle(bool onlyInit) {
-    install(Paths::get(Folder::presets), onlyInit);
+int Create_factory_presets_from_bundle(bool onlyInit) {
+    return install(Paths::get(Folder::presets), onlyInit);
 }
 
 }  // namespace tovex

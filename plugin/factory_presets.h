@@ -5,7 +5,7 @@ namespace tovex {
 
 /// All of them when the user has no preset folder yet; later only INIT, when it is missing.
 void installFactoryPresets();
-/// Brings back every one that is missing.
-void Create_factory_presets_from_bundle(bool onlyInit);
+/// Brings back every one that is missing. Returns how many could not be written.
+int Create_factory_presets_from_bundle(bool onlyInit);
 
 }  // namespace tovex

@@ -31,6 +31,7 @@ void reportControl(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
     if (!control.value_updated && !control.rec_updated && !control.curve_changed && source == nullptr && !resendsAll)
         return;
 
+    bool mustWait = false;  // until the window has lent more memory for curves
     const int position =
         control.SG_IS_CONNECTED_TO_MASTER && !control.SG_IS_MASTER ? chain.get_master_index(control) : -1;
     if (position >= 0) {
@@ -44,50 +45,49 @@ void reportControl(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
 
         const float value = control.SG_GUI_POS_CURRENT_IN, output = control.SG_GUI_POS_CURRENT_OUT;
         const float shown = source != nullptr ? source->settings.SG_GUI_POS_FOLLOW_OUT : control.SG_GUI_POS_FOLLOW_OUT;
-        const bool sendsCurve = control.curve_changed && !sg.SG_LFO_SHAPE.empty();
+        const bool hasNewCurve =
+            control.curve_changed && !sg.SG_LFO_SHAPE.empty() && control.SG_GUI_SHOWS_AS == showsAsCurve;
+        auto curve = hasNewCurve ? chain.lent.copyOf(shownCurveOf(sg)) : nullptr;
+        mustWait = hasNewCurve && curve == nullptr && LentMemory::fits(shownCurveOf(sg));
+        const bool sendsCurve = hasNewCurve && !mustWait;
         const bool sendsTrail = resendsAll || (control.rec_updated && hasTrail(control));
         if (sendsCurve || sendsTrail || value != control.last_sent_in || output != control.last_sent_out ||
             shown != control.last_sent_follow)
-            chain.post(report::ElementMoved{
-                .generator = master,
-                .element = position,
-                .gridX = control.SG_GRID_X,
-                .gridY = control.SG_GRID_Y,
-                .shapeCount = std::max(1, static_cast<int>(sg.SG_LFO_SHAPE.size())),
-                .value = value,
-                .output = output,
-                .shown = shown,
-                .isFollowing = source != nullptr,
-                .hasCurve = sendsCurve,
-                .hasTrail = sendsTrail,
-                .trail = trailOf(control, chain.editor.SGC_GUI_RECORD.playing),
-            });
+            chain.post({ report::ElementMoved{
+                             .generator = master,
+                             .element = position,
+                             .gridX = control.SG_GRID_X,
+                             .gridY = control.SG_GRID_Y,
+                             .shapeCount = std::max(1, static_cast<int>(sg.SG_LFO_SHAPE.size())),
+                             .value = value,
+                             .output = output,
+                             .shown = shown,
+                             .isFollowing = source != nullptr,
+                             .hasCurve = sendsCurve,
+                             .hasTrail = sendsTrail,
+                             .trail = trailOf(control, chain.editor.SGC_GUI_RECORD.playing),
+                         },
+                         CommandPayload(std::move(curve)) });
         control.last_sent_in = value;
         control.last_sent_out = output;
         control.last_sent_follow = shown;
     }
-    control.value_updated = control.curve_changed = control.rec_updated = false;
-}
-
-/// The window comes to life piece by piece; ten rounds make sure that every piece has heard everything.
-void resendToNewEditor(Engine_FX_Chain& chain, bool isOpen) noexcept {
-    constexpr int rounds = 10;
-    if (isOpen && !chain.editor.KNOB_REFRESH_ON) chain.editor.KNOB_REFRESH_COUNT = rounds;
-    chain.editor.KNOB_REFRESH_ON = isOpen;
-    if (chain.editor.KNOB_REFRESH_COUNT <= 0) return;
-    --chain.editor.KNOB_REFRESH_COUNT;
-    if (!isOpen) return;
-    for (const auto& sg : chain.SGCHAIN) {
-        sg->settings.value_updated = true;
-        sg->settings.curve_changed |= sg->settings.SG_MODE == SgMode::out;
-        sg->settings.last_sent_in = sg->settings.last_sent_out = sg->settings.last_sent_follow = -1.0f;
-    }
+    control.value_updated = control.rec_updated = false;
+    control.curve_changed = mustWait;
 }
 
 }  // namespace
 
 void KELOAudioProcessor::Update_Knobs_in_SG_CHAIN() noexcept {
+    // A window that doesn't read, behind a dialog of the host perhaps, must not miss what is said only once. Values can
+    // wait: their controls stay marked.
+    if (isWindowBehind()) return;
     const std::uint32_t now = juce::Time::getMillisecondCounter();
+    if (constexpr std::uint32_t slotIntervalMs = 10;
+        fx_chain.editor.SG_EDITOR_ON && fx_chain.editor.EDITOR_OPEN && now - slot_pulse_ms >= slotIntervalMs) {
+        slot_pulse_ms = now;
+        fx_chain.SG_EDITOR_SGC_Global_Update_to_GUI(fx_chain.editor.SG_EDITOR_ID, false);
+    }
     const std::uint32_t intervalMs = pref_fastanimation.load(std::memory_order_relaxed) ? 6 : 66;
     if (now - knob_pulse_ms < intervalMs) return;
     knob_pulse_ms = now;
@@ -103,7 +103,6 @@ void KELOAudioProcessor::Update_Knobs_in_SG_CHAIN() noexcept {
             reportControl(fx_chain, *sg, resendsAll);
         }
     }
-    resendToNewEditor(fx_chain, isOpen);
 }
 
 }  // namespace tovex

@@ -96,7 +96,8 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     preset_change.prepare(sample_rate);
     bridge.prepare(sample_rate);
     // Some hosts prepare again while they play. A bounce must not begin with the end of what was heard before it.
-    const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - std::exchange(last_process_ms, now);
+    two_blocks_ms = static_cast<std::uint32_t>(2000.0 * largestBlock / sample_rate);
+    const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - last_process_ms.exchange(now);
     if (isNonRealtime() || silentMs > 100)
         bridge.begin();
     else
@@ -269,11 +270,15 @@ void KELOAudioProcessor::callMidiPreset(PresetCall call) {
     bridge.cut();
 }
 
-void KELOAudioProcessor::rebuildStructure() {
-    fx_chain.Rebuild_FX_and_send_to_GUI(true, [this](const std::function<void()>& work) {
+EngineVisit KELOAudioProcessor::visits() {
+    return [this](const std::function<void()>& work) {
         const EngineGate::Visit visit(gate);
         work();
-    });
+    };
+}
+
+void KELOAudioProcessor::rebuildStructure() {
+    fx_chain.Rebuild_FX_and_send_to_GUI(true, visits());
 }
 
 // ------------------------------------------------------------------------------------------------ preferences
@@ -312,10 +317,23 @@ void KELOAudioProcessor::update_midiauto(bool save) {
 void KELOAudioProcessor::serve() {
     std::unique_ptr<PresetLoad> spent;
     while (spentLoads.pop(spent)) spent.reset();
+    grant(wishes.exchange(0, std::memory_order_acquire));
     CommandRecord command;
     while (commandsForService.pop(command)) {
-        const CommandRow* const row = findCommand(command->code);
-        if (command->pending && row != nullptr && row->where == CommandRow::service) row->run(*this, *command);
+        const CommandRow* const row = command->pending ? findCommand(command->code) : nullptr;
+        if (row != nullptr) {
+            if (row->where == CommandRow::service) {
+                row->run(*this, *command);
+            } else {
+                const EngineGate::Visit visit(gate);
+                row->run(*this, *command);
+            }
+            open_service_commands.fetch_sub(1, std::memory_order_release);
+        } else if (command->pending && Engine_FX_Chain::wantsCopy(*command)) {
+            const EngineGate::Visit visit(gate);
+            fx_chain.attach_copies(*command);
+            if (command->payload) fx_chain.post(std::move(*command));
+        }
         command.reset();
     }
     for (PresetCall call; presetCalls.pop(call);) {

@@ -17,6 +17,24 @@
 
 namespace tovex {
 
+/// Where a control stood before a hand moved it.
+struct KnobStep {
+    int hostParam = -1;  // place in HOST_PARAMS
+    float value = 0.0f;
+};
+
+/// For the shape editor, with the strokes and loads that it contains.
+struct GeneratorCopy {
+    std::unique_ptr<SG> sg;
+    int lastStroke = 0, loads = 0;
+};
+
+/// A shape set aside, of which a new morph is made.
+struct ShapeSnapshot {
+    KELO_SHAPE_Store shape;
+    int rate = -1;  // step of the rate control that it was heard at, -1 without one
+};
+
 struct PresetSave {
     juce::File file;
     int ticket = 0;
@@ -24,6 +42,25 @@ struct PresetSave {
     bool isQuiet = false;  // the browser isn't asked to list the file
     bool isCopy = false;   // what sounds keeps its name and stays edited
     bool isNew = false;    // the file must not exist yet
+};
+
+/// Whether there is a window, and which. Written by the window; a new one that opens between two blocks after another
+/// has closed is noticed, too.
+class EditorPresence {
+public:
+    void operator=(bool isOpen) noexcept {  // [message]
+        const std::uint32_t old = state.load(std::memory_order_relaxed);
+        state.store(isOpen ? (old | 1u) + 2u : old & ~1u, std::memory_order_release);
+    }
+    operator bool() const noexcept { return window() != 0; }
+    /// 0 without a window, else another number for each.
+    std::uint32_t window() const noexcept {
+        const std::uint32_t now = state.load(std::memory_order_acquire);
+        return (now & 1u) != 0 ? now : 0;
+    }
+
+private:
+    std::atomic<std::uint32_t> state{ 0 };
 };
 
 /// A base, so that it outlives every record: those in the processor's own queue are a base's as well.
@@ -74,6 +111,7 @@ public:
 
     /// After every change of the generators' structure. The sound goes on meanwhile. [service thread]
     void rebuildStructure();
+    EngineVisit visits();  // [outside] for what the chain does in several short ones
 
     bool was_preset_saved = false;  // [service thread] the last time that the window asked for it
 
@@ -85,10 +123,30 @@ public:
 
     // --- The command channel
     void COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept;  // [audio]
-    void reportMidiMap() noexcept;                                                  // [audio]
+    void reportMidiMap() noexcept { ask(sendMidiMap); }                             // [audio]
+    void postPresetPanel() noexcept;                                                // [audio]
+    /// A modulation generator as it is now; its `sg` is null when there is none. [outside]
+    GeneratorCopy copyOf(const SG_ID& generator);
+    void postGenerator(GeneratorCopy copy);  // [gate] opens the shape editor, or shows it everything anew
+    void sendEditedGenerator();              // [service]
+    void Update_SNAPSHOTS_to_GUI();          // [service]
+    /// How many steps there are, and where a control goes now, if one does. [service, gate]
+    void postKnobUndo(int hostParam = -1, float value = 0.0f);
+    /// What isn't a parameter has changed, such as a shape: the host offers to save its project. [outside]
+    void tellHostOfChange();
 
-    CommandRing ring_engine_to_gui, ring_gui_to_engine;  // the editor's ends belong to the message thread
-    std::atomic<bool> editor_alive{ false };             // written by the editor
+    // --- The window's ends, on the message thread. A new window empties the first ring and says that it is alive; the
+    // engine then tells it everything. At each tick it reads, sends, lends memory and stands in for the host. It never
+    // enters the gate.
+    CommandRing ring_engine_to_gui, ring_gui_to_engine;  // texts of values: see writeValueText
+    EditorPresence editor_alive;
+    void lendMemory() { fx_chain.lent.refill(); }
+    /// Whether blocks come. Between the last one and `false` lies a second and two block lengths. [any thread]
+    bool isHostRunning() const noexcept { return !hasPausedFor(1000); }
+    /// While no blocks come, somebody must obey the window, and tell it what its edits do. It knows when it isn't
+    /// needed, and belongs behind the last command of a window that closes, too.
+    void standInForHost();
+
     EngineGate gate;
 
     // ===== State, used inside the gate =====
@@ -98,6 +156,12 @@ public:
     PresetChange preset_change;
     bool midi_learn_mode = false;
     int gui_height = 0;  // 0 = not known yet
+
+    // ===== State of the service thread, for its commands =====
+
+    std::vector<ShapeSnapshot> shape_snapshots;  // up to SG::maxShapes
+    ChangesManager<KnobStep> knob_undo;
+    GridSession grid_session{ *this };
 
 private:
     struct Block;  // one block of the host, channel by channel
@@ -111,6 +175,8 @@ private:
 
     /// False while the host has suspended the plug-in.
     bool runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
+    bool hasPausedFor(std::uint32_t ms) const noexcept;  // and two block lengths
+    void serveEditor(bool hasPaused, bool isPlaying) noexcept;
     void passThrough(Block& block) noexcept;
     void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
     void takeNotes(const juce::MidiBuffer& midi) noexcept;
@@ -120,19 +186,26 @@ private:
     bool isLevelDue(double& sinceReport, int samples) const noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
     void noticeEditor() noexcept;
+    /// What only the service thread can do, since it takes memory.
+    enum Wish { greetWindow = 1, followLoad = 2, sendMidiMap = 4 };
+    void ask(Wish wish) noexcept;  // [audio]
+    void grant(int wishes);        // [service]
+    bool isWindowBehind() const noexcept;
     void dispatch() noexcept;
     void release(std::unique_ptr<PresetLoad> load) noexcept;
 
     // Time
     double sample_rate = 44100.0;
     int max_block_size = 256;
-    std::uint32_t last_process_ms = 0;
+    std::atomic<std::uint32_t> last_process_ms{ 0 };
+    std::atomic<std::uint32_t> two_blocks_ms{ 0 };
     bool resync_pending = true;
     TempoMemory tempo;
     TransportFollower transport;
     bool TransportSyncFlag = false;  // follow the host's transport; the chain writes it
     float sync_offset = 0.5f;        // the chain writes it
-    std::uint32_t knob_pulse_ms = 0;
+    std::uint32_t knob_pulse_ms = 0, slot_pulse_ms = 0;
+    std::uint32_t last_stopped_tick_ms = 0;  // [message]
 
     // Sound
     OutputBridge bridge;
@@ -154,11 +227,11 @@ private:
 
     // The channel's own lists: their room is taken at the start
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;
-    bool editor_was_open = false;
+    std::uint32_t noticed_window = 0;  // see EditorPresence
+    int noticed_loads = 0;
     bool post_541_pending = true;
-
-    // On the service thread
-    GridSession grid_session{ *this };
+    std::atomic<int> wishes{ 0 };
+    std::atomic<int> open_service_commands{ 0 };
 
     // To the service thread
     CommandRing commandsForService;

@@ -102,7 +102,7 @@ void KELOAudioProcessor::keepMidi(const juce::MidiBuffer& midi, bool isMissed) n
 }
 
 bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi) noexcept {
-    const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsed = now - std::exchange(last_process_ms, now);
+    const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsed = now - last_process_ms.exchange(now);
     if (isSuspended()) {
         resync_pending = true;
         return false;
@@ -110,17 +110,15 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     // A pause means that the song went on without us. A bounce has no clock to judge by.
     const double longestPause = 100.0 + 2000.0 * std::max(max_block_size, block.samples) / sample_rate;
     const bool hasPaused = !isNonRealtime() && elapsed > longestPause;
-    const bool mustResync =
-        std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.host.SYNC_CHANGED, false);
 
     if (!missedMidi.isEmpty()) keepMidi(hostMidi, false);
     const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
-    noticeEditor();
     takeNotes(midi);
     const auto host = read(getPlayHead(), tempo);
-    fx_chain.HOST_PARAM_update_from_host(hasPaused, host && host->isPlaying);
-    COMMAND_RING_Main_POST_Routine_ENGINE(true);
+    serveEditor(hasPaused, host && host->isPlaying);
 
+    const bool mustResync =
+        std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.host.SYNC_CHANGED, false);
     const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
     fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
     Update_Knobs_in_SG_CHAIN();
@@ -130,6 +128,47 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     transport.endBlock(block.samples);
     missedMidi.clear();
     return true;
+}
+
+/// The controls as the host has them, then the window's commands, then what the window hears.
+void KELOAudioProcessor::serveEditor(bool hasPaused, bool isPlaying) noexcept {
+    noticeEditor();
+    fx_chain.HOST_PARAM_update_from_host(hasPaused, isPlaying);
+    COMMAND_RING_Main_POST_Routine_ENGINE(true);
+}
+
+bool KELOAudioProcessor::hasPausedFor(std::uint32_t ms) const noexcept {
+    const std::uint32_t last = last_process_ms;
+    return last == 0 || isSuspended() || juce::Time::getMillisecondCounter() - last > ms + two_blocks_ms;
+}
+
+void KELOAudioProcessor::standInForHost() {
+    constexpr std::uint32_t intervalMs = 10, commandsWaitMs = 200;
+    const std::uint32_t now = juce::Time::getMillisecondCounter();
+    if (now - last_stopped_tick_ms <= intervalMs || !hasPausedFor(commandsWaitMs)) return;
+    last_stopped_tick_ms = now;
+
+    juce::AudioBuffer<float> silence(2, 4 * maxSliceSamples);
+    silence.clear();
+    const juce::MidiBuffer noMidi;
+    std::unique_ptr<PresetLoad> applied;
+    const FlushToZero flushing;
+    const EngineGate::Visit visit(gate);
+    if (!hasPausedFor(commandsWaitMs)) return;  // a block came first
+    serveEditor(false, false);
+    if (isHostRunning()) return;
+
+    // Nobody listens, but what the window asks for shall be seen: the engine works on silence.
+    TransportInfo standing;
+    standing.bpm = tempo.usable(0.0);
+    const bool mustResync = std::exchange(resync_pending, false) || std::exchange(fx_chain.host.SYNC_CHANGED, false);
+    fx_chain.update_Sync(mustResync, mustResync);
+    Update_Knobs_in_SG_CHAIN();
+    fx_chain.restart_modulation();
+    Block block(silence, 2, 2);
+    for (int done = 0; done < block.samples; done += maxSliceSamples)
+        processSlice(standing, block, noMidi, done, maxSliceSamples);
+    applied = preset_change.finish(fx_chain);
 }
 
 void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
@@ -247,42 +286,52 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
 
 // ------------------------------------------------------------------------------------------------ reports
 
+bool KELOAudioProcessor::isWindowBehind() const noexcept {
+    constexpr int mostValues = 1024;  // of 4096 records; the others are for what is said only once
+    return command_pool.inUse() > mostValues;
+}
+
 bool KELOAudioProcessor::isLevelDue(double& sinceReport, int samples) const noexcept {
     constexpr double intervalMs = 100.0;
     sinceReport += 1000.0 * samples / sample_rate;
     if (sinceReport <= intervalMs) return false;
     sinceReport -= intervalMs;
-    return fx_chain.editor.EDITOR_OPEN;
+    return fx_chain.editor.EDITOR_OPEN && !isWindowBehind();
+}
+
+void KELOAudioProcessor::ask(Wish wish) noexcept {
+    wishes.fetch_or(wish, std::memory_order_release);
+    service.wake();
 }
 
 void KELOAudioProcessor::noticeEditor() noexcept {
-    const bool isOpen = editor_alive.load(std::memory_order_acquire);
-    fx_chain.editor.EDITOR_OPEN = isOpen;
-    if (!isOpen && std::exchange(editor_was_open, false)) {
+    const std::uint32_t window = editor_alive.window(), lastWindow = std::exchange(noticed_window, window);
+    const bool isOpen = fx_chain.editor.EDITOR_OPEN = window != 0;
+    if (window != lastWindow && lastWindow != 0) {
         midi_learn_mode = false;
-        fx_chain.editor.METER_LAYOUT = -1;
         fx_chain.preset.PresetLockMode = -1;
     }
-    editor_was_open = isOpen;
+    const bool hasLoaded = std::exchange(noticed_loads, fx_chain.editor.LOADS) != fx_chain.editor.LOADS;
+    if (hasLoaded) ask(followLoad);
     if (!isOpen) return;
-    if (std::exchange(post_541_pending, false)) {
-        COMMAND_POST state(report::PresetPanel{ .isEdited = fx_chain.preset.PRESET_EDITED,
-                                                .isFavourite = fx_chain.preset.PRESET_FAVOURITE,
-                                                .isHelpOpen = fx_chain.editor.HELP_OPEN,
-                                                .isSettingsOpen = fx_chain.editor.SETTINGS_OPEN,
-                                                .isLearning = midi_learn_mode,
-                                                .meterLayout = fx_chain.editor.METER_LAYOUT,
-                                                .lockMode = fx_chain.preset.PresetLockMode });
-        state.text.setShort(fx_chain.preset.PRESET_NAME);
-        post(std::move(state));
+    if (window != lastWindow) {
+        post_541_pending = fx_chain.midi.MIDIMAP_CHANGED = false;  // part of the greeting
+        return ask(greetWindow);
     }
-    if (std::exchange(fx_chain.midi.MIDIMAP_CHANGED, false)) reportMidiMap();
+    if (std::exchange(post_541_pending, false)) postPresetPanel();
+    if (std::exchange(fx_chain.midi.MIDIMAP_CHANGED, false)) ask(sendMidiMap);
 }
 
-void KELOAudioProcessor::reportMidiMap() noexcept {
-    post(report::MidiMap{ .isLearning = midi_learn_mode,
-                          .keepsMap = fx_chain.midi.KEEP_MIDI_LEARN,
-                          .asksToKeep = fx_chain.midi.LEARN_PANEL_VALUE != 0 && fx_chain.midi.LEARN_PANEL_FLAG });
+void KELOAudioProcessor::postPresetPanel() noexcept {
+    COMMAND_POST state(report::PresetPanel{ .isEdited = fx_chain.preset.PRESET_EDITED,
+                                            .isFavourite = fx_chain.preset.PRESET_FAVOURITE,
+                                            .isHelpOpen = fx_chain.editor.HELP_OPEN,
+                                            .isSettingsOpen = fx_chain.editor.SETTINGS_OPEN,
+                                            .isLearning = midi_learn_mode,
+                                            .meterLayout = fx_chain.editor.METER_LAYOUT,
+                                            .lockMode = fx_chain.preset.PresetLockMode });
+    state.text.setShort(fx_chain.preset.PRESET_NAME);
+    post(std::move(state));
 }
 
 void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept {
@@ -295,11 +344,13 @@ void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without
         std::move(engine_posts_out.begin(), engine_posts_out.end(), std::back_inserter(engine_posts_done));
         engine_posts_out.clear();
     }
+    bool hasWork = false;
+    for (CommandRecord& record : engine_posts_out)
+        if (Engine_FX_Chain::wantsCopy(*record)) hasWork |= commandsForService.push(record);
     push(engine_posts_out, ring_engine_to_gui, engine_posts_done);
 
     // Records of the pool go home here, unless they carry memory; everything else
     // is freed where that may take its time.
-    bool hasWork = false;
     auto kept = engine_posts_done.begin();
     for (CommandRecord& record : engine_posts_done) {
         if (record.get_deleter().pool != nullptr && !record->ownsMemory())
@@ -318,8 +369,11 @@ void KELOAudioProcessor::dispatch() noexcept {
     for (CommandRecord& record : engine_posts_in) {
         const CommandRow* const row = record->pending ? findCommand(record->code) : nullptr;
         const bool isForService = row != nullptr && row->where == CommandRow::service;
-        if (isForService && !commandsForService.isFull()) {
+        const bool mustQueue = row != nullptr && row->where == CommandRow::inOrder &&
+                               open_service_commands.load(std::memory_order_acquire) > 0;
+        if ((isForService || mustQueue) && !commandsForService.isFull()) {
             if (row->begin != nullptr) row->begin(*this, *record);
+            open_service_commands.fetch_add(1, std::memory_order_relaxed);
             hasWork |= commandsForService.push(record);
             continue;
         }

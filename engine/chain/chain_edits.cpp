@@ -4,6 +4,7 @@
 #include "engine/chain/label_tags.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/messages/view_messages.h"
+#include "engine/chain/reports.h"
 #include "engine/chain/units.h"
 
 namespace tovex {
@@ -117,29 +118,61 @@ void Engine_FX_Chain::Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) n
     if (on) editor.MORPH_SOURCE_COUNT.fill(0);
 }
 
-void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept {
-    SG_ID shown = editor.SG_EDITOR_ID;
-    if (sg == nullptr || !editor.SG_EDITOR_ON || tree == nullptr) return;
-    SG_Settings& s = sg->settings;
-    shown.ID_FX = s.ID_FX;  // a modulator's slot says nothing
-    if (shown != s || static_cast<std::size_t>(slot) >= tree->PROCESSOR_SGS.size()) return;
-    SG_Processor* const stored = tree->PROCESSOR_SGS[slot];
-    if (stored == nullptr) return;
-    stored->set_constant(value);
+void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {
+    const int count = static_cast<int>(sg.SG_LFO_SHAPE.size());
+    const float position = count > 0 ? positionOfStep(std::clamp(shape, 0, count - 1), count) : 0.0f;
+    SG_Settings& s = sg.settings;
+    sg.set_morph_position(position);
+    post(report::MorphPosition{ .generator = s, .position = position });
+    if (s.SG_MODE != SgMode::follow && s.SG_MODE != SgMode::lfo) return;
+    if (s.CONNECTED_TO_PARENT_SG != -1)
+        FX_SG_KNOB_SetValue({ s.ID_RK, s.CONNECTED_TO_PARENT_LV, 0, s.CONNECTED_TO_PARENT_SG }, position,
+                            followSelection, false);
+    if (!isEdited(s)) return;
+    SG_EDITOR_SGC_Set_Value_from_GUI_UP(&sg, InputSlot::morph, position);
+    sg.set_morph_position(position);
+    shapesHaveChanged(sg);
+    SG_EDITOR_SGC_Global_Update_to_GUI(s, true);
+}
 
-    if (slot == InputSlot::sync) {
-        constexpr int syncTypes = 10;
-        const int sync = quantize_01(value, syncTypes);
-        host.SYNC_CHANGED |= std::exchange(s.SG_SYNC, sync) != sync;
+void Engine_FX_Chain::shapesHaveChanged(SG& sg) noexcept {
+    sg.morph_dirty = true;
+    sg.settings.value_updated = sg.settings.curve_changed = true;
+    NEEDS_PRE_INIT = true;  // a generator at rest has something new to say
+    Update_Morph_TRANSFORMED();
+}
+
+SG_Processor* Engine_FX_Chain::openSlot(const SG* sg, int slot) const noexcept {
+    if (sg == nullptr || tree == nullptr || !isEdited(sg->settings)) return nullptr;
+    return static_cast<std::size_t>(slot) < tree->PROCESSOR_SGS.size() ? tree->PROCESSOR_SGS[slot] : nullptr;
+}
+
+void Engine_FX_Chain::followSync(SG_Settings& s, float value) noexcept {
+    constexpr int syncTypes = 10;
+    const int sync = quantize_01(value, syncTypes);
+    host.SYNC_CHANGED |= std::exchange(s.SG_SYNC, sync) != sync;
+}
+
+void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI(SG* sg, int slot, float value) noexcept {
+    if (sg == nullptr || slot < 0 || slot >= InputSlot::count) return;
+    SG_Settings& s = sg->settings;
+    if (SG_Processor* const stored = openSlot(sg, slot)) {
+        stored->set_constant(value);
+        if (slot == InputSlot::in) s.SG_GUI_POS_CURRENT_IN = clamp01(value);
+        if (slot == InputSlot::sync) followSync(s, value);
+        if (slot == InputSlot::morph) {
+            if (!std::exchange(editor.SG_EDITOR_MORPH_DRAG, true)) {
+                editor.SG_EDITOR_MORPH_LAST = -1.0f;
+                post(report::MorphDragBegan{});
+            }
+            moveMorphWith(s, value);
+        }
     }
-    if (slot != InputSlot::morph) return;
-    if (std::exchange(editor.SG_EDITOR_MORPH_DRAG, false)) {
-        editor.SG_EDITOR_MORPH_LAST = -1.0f;
-        value = sg->SG_LFO_SHAPE.size() >= 2 ? nearestShape(*sg, value) : 0.0f;
-        if (sg->SG_LFO_SHAPE.size() >= 2) stored->set_constant(value);
-        post(report::MorphPosition{ .generator = s, .position = value });
-        post(report::MorphDragEnded{});
-    }
+    post(report::SlotText{ .slot = slot, .sync = s.SG_SYNC, .value = value, .isUnwritten = true });
+}
+
+/// Other generators hold the morph of this one: they have to go with it.
+void Engine_FX_Chain::moveMorphWith(const SG_Settings& s, float value) noexcept {
     if (s.SG_MODE != SgMode::follow && s.SG_MODE != SgMode::lfo) return;
     if (s.CONNECTED_TO_PARENT_SG != -1)
         FX_SG_KNOB_SetValue({ s.ID_RK, s.CONNECTED_TO_PARENT_LV, 0, s.CONNECTED_TO_PARENT_SG }, value, 0, false);
@@ -148,20 +181,49 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
             FX_SG_KNOB_SetValue(master->settings, value, 0, false);
 }
 
+void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept {
+    SG_Processor* const stored = openSlot(sg, slot);
+    if (stored == nullptr) return;
+    stored->set_constant(value);
+    if (slot == InputSlot::sync) followSync(sg->settings, value);
+    if (slot != InputSlot::morph) return;
+    if (std::exchange(editor.SG_EDITOR_MORPH_DRAG, false)) {
+        editor.SG_EDITOR_MORPH_LAST = -1.0f;
+        value = sg->SG_LFO_SHAPE.size() >= 2 ? nearestShape(*sg, value) : 0.0f;
+        if (sg->SG_LFO_SHAPE.size() >= 2) stored->set_constant(value);
+        post(report::MorphPosition{ .generator = sg->settings, .position = value });
+        post(report::MorphDragEnded{});
+    }
+    moveMorphWith(sg->settings, value);
+}
+
 void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept {
-    SG* const sg = editor.SG_EDITOR_ON && address.ID_LV >= 0 ? get_SG(address) : nullptr;
+    SG* const sg = editor.SG_EDITOR_ON ? get_modulator(address) : nullptr;
     if (sg == nullptr) return;
     if (editor.SG_EDITOR_MORPH_DRAG || force) {
         const float position = sg->settings.SGC_GUI_CURRENT_IN[InputSlot::morph];
         const float snapped = editor.SGC_GUI_RECORD.morph_snapped = nearestShape(*sg, position);
         if (std::exchange(editor.SG_EDITOR_MORPH_LAST, position) != position) {
             post(report::MorphPosition{ .generator = address, .position = snapped });
-            const bool standsOnShape = !editor.SG_EDITOR_MORPH_DRAG && snapped == position;
-            post(report::MorphedShape{ .generator = address, .standsOnShape = standsOnShape });
+            postMorphedShape(*sg, !editor.SG_EDITOR_MORPH_DRAG && snapped == position);
         }
         sg->settings.curve_changed = false;
     }
-    post(report::SlotValues{ .generator = address });
+    if (auto values = lent.takeSlotValues()) {
+        writeSlotValues(*values, *sg, editor.SGC_GUI_RECORD);
+        post({ report::SlotValues{}, CommandPayload(std::move(values)) });
+    }
+}
+
+void Engine_FX_Chain::postMorphedShape(SG& sg, bool standsOnShape) noexcept {
+    const report::MorphedShape morphed{ .generator = sg.settings, .standsOnShape = standsOnShape };
+    bool ignored = false;
+    const KELO_SHAPE_Store& shape = *sg.Update_SG_LFO_SHAPE_MORPHED(&ignored, false);
+    if (!LentMemory::fits(shape)) return post(morphed);
+    if (auto copy = lent.copyOf(shape))
+        post({ morphed, CommandPayload(std::move(copy)) });
+    else
+        editor.SG_EDITOR_MORPH_LAST = -1.0f;  // again, when there is memory
 }
 
 }  // namespace tovex

@@ -99,17 +99,28 @@ std::unique_ptr<FFX_Element> describe(Shown& shown) {
     return element;
 }
 
-std::unique_ptr<SG_EDITOR_SGC_FOR_GUI_UPDATE> slotDisplayOf(const SG& sg,
-                                                            const SG_EDITOR_SGC_FOR_GUI_UPDATE& position) {
-    auto display = std::make_unique<SG_EDITOR_SGC_FOR_GUI_UPDATE>(position);
-    display->slot_value = sg.settings.SGC_GUI_CURRENT_IN;
-    display->has_curve = sg.display_shape != nullptr;
-    display->curve_values = { 0.0f, 0.0f, 1.0f };
-    if (const KELO_SHAPE_Store* curve = sg.display_shape.get()) {
-        display->curve_values = { curve->display_in, curve->display_out, curve->display_speed };
-        if (!curve->extra_list.empty()) display->extra_list = curve->extra_list;
-    }
-    return display;
+/// The captions of the shape editor's knobs, with the units of what they say.
+struct SlotCaption {
+    const char* text;
+    int unit;
+};
+// clang-format off
+constexpr SlotCaption slotCaptions[InputSlot::count] = {
+    { "In : ", unit::percent }, { "Slide Up : ", unit::slideSeconds8 }, { "Slide Dw : ", unit::slideSeconds8 },
+    { "Inertia : ", unit::percent }, { "Shape : ", unit::percent }, { "Rate : ", unit::percent /* or by sync type */ },
+    { "Sync : ", unit::rateSync }, { "LFO Rec: ", unit::instantRecord }, { "Range : ", unit::percent },
+    { "Offset: ", unit::percent }, { "Attack : ", unit::seconds8 }, { "Decay : ", unit::seconds8 },
+    { "Sustain : ", unit::percent }, { "Release : ", unit::seconds8 }, { "EnvTrig : ", unit::onOff },
+    { "Other : ", unit::percent }, { "Proc : ", unit::process }, { "Mixer: ", unit::bipolarPercent },
+};
+// clang-format on
+
+juce::String slotText(const report::SlotText& slot) {
+    const SlotCaption& caption = slotCaptions[std::clamp(slot.slot, 0, InputSlot::count - 1)];
+    juce::String value;
+    UNIT_get_LABEL(false, value, slot.slot == InputSlot::rate ? UNIT_of_sync(slot.sync, caption.unit) : caption.unit,
+                   slot.value);
+    return caption.text + value;
 }
 
 }  // namespace
@@ -121,11 +132,33 @@ FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept {
 }
 
 void writeValueText(COMMAND_POST& record) {
-    auto* const value = record.as<report::ValueText>();
-    if (value == nullptr || !std::exchange(value->isUnwritten, false)) return;
     juce::String text;
-    UNIT_get_LABEL(false, text, value->unit, value->position);
+    if (auto* const value = record.as<report::ValueText>()) {
+        if (!std::exchange(value->isUnwritten, false)) return;
+        UNIT_get_LABEL(false, text, value->unit, value->position);
+    } else if (const auto* const slot = record.as<report::SlotText>()) {
+        text = slotText(*slot);
+    } else {
+        return;
+    }
     record.text.setShort(text.toRawUTF8());
+}
+
+void writeSlotValues(SG_EDITOR_SGC_FOR_GUI_UPDATE& target, const SG& sg,
+                     const SG_EDITOR_SGC_FOR_GUI_UPDATE& present) noexcept {
+    auto marks = std::move(target.extra_list);
+    marks.clear();
+    target = present;  // whose own list is always empty
+    target.extra_list = std::move(marks);
+    target.slot_value = sg.settings.SGC_GUI_CURRENT_IN;
+    target.has_curve = sg.display_shape != nullptr;
+    target.curve_values = { 0.0f, 0.0f, 1.0f };
+    if (const KELO_SHAPE_Store* const curve = sg.display_shape.get()) {
+        target.curve_values = { curve->display_in, curve->display_out, curve->display_speed };
+        const auto room = std::min(curve->extra_list.size(), target.extra_list.capacity());
+        target.extra_list.assign(curve->extra_list.begin(),
+                                 curve->extra_list.begin() + static_cast<std::ptrdiff_t>(room));
+    }
 }
 
 void Engine_FX_Chain::resend_MASTER_ZARN_LOCK_WH_INFO(bool send, const EngineVisit& visit) {
@@ -150,6 +183,11 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data(const EngineVisit& visit) {
     for (Shown& element : shown) elements->push_back(describe(element));
     visit([&] {
         post({ report::ElementsBuilt{}, CommandPayload(std::move(elements)) });
+        for (const auto& generator : SGCHAIN) {  // what was sent before belongs to older elements
+            SG_Settings& control = generator->settings;
+            control.last_sent_in = control.last_sent_out = control.last_sent_follow = -1.0f;
+            control.value_updated = true;
+        }
         for (const auto& master : MASTER_SG_CHAIN) {
             const char first = master->settings.SG_FINAL_LABEL[0];
             if ((first == '*' || first == '+') && !master->settings.SG_IS_FIXED_VISUAL)
@@ -158,18 +196,18 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data(const EngineVisit& visit) {
     });
 }
 
+bool Engine_FX_Chain::wantsCopy(const COMMAND_POST& record) noexcept {
+    const auto* const moved = record.as<report::ElementMoved>();
+    return !record.payload && (record.as<report::MorphedShape>() != nullptr || (moved != nullptr && moved->hasCurve));
+}
+
 void Engine_FX_Chain::attach_copies(COMMAND_POST& record) const {
-    const auto find = [this](const SG_ID& address) { return address.ID_LV >= 0 ? get_SG(address) : nullptr; };
-    if (const auto* const moved = record.as<report::ElementMoved>(); moved != nullptr && moved->hasCurve) {
-        if (const SG* const sg = find(moved->generator))
-            record.payload = CommandPayload(
-                std::make_unique<KELO_SHAPE_Store>(sg->display_shape ? *sg->display_shape : sg->SG_LFO_SHAPE_MORPHED));
-    } else if (const auto* const morphed = record.as<report::MorphedShape>()) {
-        if (const SG* const sg = find(morphed->generator)) record.payload = CommandPayload(sg->get_Current_Morph_Mix());
-    } else if (const auto* const slots = record.as<report::SlotValues>()) {
-        if (const SG* const sg = find(slots->generator))
-            record.payload = CommandPayload(slotDisplayOf(*sg, editor.SGC_GUI_RECORD));
-    }
+    const auto* const moved = record.as<report::ElementMoved>();
+    const auto* const morphed = record.as<report::MorphedShape>();
+    const SG* const sg = moved != nullptr     ? get_modulator(moved->generator)
+                         : morphed != nullptr ? get_modulator(morphed->generator)
+                                              : nullptr;
+    if (sg != nullptr) record.payload = CommandPayload(std::make_unique<KELO_SHAPE_Store>(shownCurveOf(*sg)));
 }
 
 }  // namespace tovex

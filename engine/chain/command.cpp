@@ -20,6 +20,7 @@ CommandRecord CommandPool::take() noexcept {
     if (waiting == nullptr) waiting = returned.exchange(nullptr, std::memory_order_acquire);
     if (waiting == nullptr) return {};
     Slot* slot = std::exchange(waiting, waiting->next);
+    ++taken;
     return { slot, CommandReturn{ this } };
 }
 
@@ -29,6 +30,7 @@ void CommandPool::giveBack(COMMAND_POST* record) noexcept {
     slot->next = returned.load(std::memory_order_relaxed);
     while (!returned.compare_exchange_weak(slot->next, slot, std::memory_order_release, std::memory_order_relaxed)) {
     }
+    home.fetch_add(1, std::memory_order_relaxed);
 }
 
 void CommandReturn::operator()(COMMAND_POST* record) const noexcept {

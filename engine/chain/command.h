@@ -5,6 +5,7 @@
 #include <atomic>
 #include <concepts>
 #include <cstddef>
+#include <cstdint>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -159,6 +160,8 @@ public:
     /// [audio] Empty when all records are on their way.
     CommandRecord take() noexcept;
     int size() const noexcept { return count; }
+    /// Records on their way. [audio]
+    int inUse() const noexcept { return static_cast<int>(taken - home.load(std::memory_order_relaxed)); }
 
 private:
     friend struct CommandReturn;
@@ -168,6 +171,8 @@ private:
     int count;
     std::unique_ptr<Slot[]> slots;
     Slot* waiting = nullptr;                 // the engine's own list
+    std::uint32_t taken = 0;                 // so far
+    std::atomic<std::uint32_t> home{ 0 };    // how many of those have come back
     std::atomic<Slot*> returned{ nullptr };  // what has come home since `waiting` was last refilled
 };
 

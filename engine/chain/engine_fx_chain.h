@@ -8,6 +8,7 @@
 
 #include "engine/chain/command.h"
 #include "engine/chain/host_param_list.h"
+#include "engine/chain/lent_memory.h"
 #include "engine/chain/master_list.h"
 #include "engine/chain/preset_locks.h"
 #include "engine/effects/effect_object.h"
@@ -72,8 +73,6 @@ struct PresetState {
 /// What the window shows, kept here while none is open.
 struct EditorSession {
     bool EDITOR_OPEN = false;  // set by the processor: without an editor no value text is sent
-    bool KNOB_REFRESH_ON = false;
-    int KNOB_REFRESH_COUNT = -1;
     bool HELP_OPEN = false, SETTINGS_OPEN = false;
     int METER_LAYOUT = 0;
     bool GRID_EDITOR_ON = false;
@@ -92,6 +91,10 @@ struct EditorSession {
     std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
     SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
     bool RECORD_CHANGED = false;
+    int MORPH_SOURCE = -1;            // place in HOST_PARAMS of the control that moves the morph, -1 = none
+    float MORPH_SOURCE_VALUE = 0.0f;  // where it stood when the editor opened
+    int LAST_STROKE = 0;              // the editor's newest one that has arrived
+    int LOADS = 0;                    // presets and projects so far
 };
 
 class Engine_FX_Chain : public POST_COMMAND {
@@ -117,7 +120,15 @@ public:
 
     // --- Modulation structure
     /// Level -1: parameter ID_SG of slot ID_FX, limited to the parameters it has. Else a modulation generator. Or null.
-    SG* get_SG(const SG_ID& address) const noexcept;              // [audio]
+    SG* get_SG(const SG_ID& address) const noexcept;  // [audio]
+    /// The same for modulation generators only, which are all that the editor addresses.
+    SG* get_modulator(const SG_ID& address) const noexcept {  // [audio]
+        return address.ID_LV >= 0 ? get_SG(address) : nullptr;
+    }
+    /// Whether the shape editor is open on this generator.
+    bool isEdited(const SG_ID& address) const noexcept {  // [audio]
+        return editor.SG_EDITOR_ON && editor.SG_EDITOR_ID == SG_ID{ address.ID_RK, address.ID_LV, 0, address.ID_SG };
+    }
     SG* Get_SG_containing(std::string_view text) const noexcept;  // [audio] the first whose label holds the text
     /// The master copy of a generator, as its position in MASTER_SG_CHAIN or -1, and as itself or null.
     int get_master_index(const SG_ID& address) const noexcept;  // [audio]
@@ -165,9 +176,15 @@ public:
     /// The master that moves the generator's morph, by the number in their labels, or null.
     SG* get_PARENT_SG_move_this_one_auto(const SG_ID& address) noexcept;  // [audio]
     void Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept;     // [audio]
+    /// Moves the morph to a shape, with whatever else moves it. [audio]
+    void selectShape(SG& sg, int shape) noexcept;
+    /// After new shapes: sound and view take them over. [audio]
+    void shapesHaveChanged(SG& sg) noexcept;
     /// The text of a control as it stands, for a hand that rests on it.
     void FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(const SG_ID& address) noexcept;  // [audio]
     void forget_sent_labels() noexcept;  // [audio] so that each is sent again
+    /// A knob of the shape editor for one input slot, in the hand and let go.
+    void SG_EDITOR_SGC_Set_Value_from_GUI(SG* sg, int slot, float value) noexcept;       // [audio]
     void SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept;    // [audio]
     void SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept;  // [audio]
     void Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept;              // [audio]
@@ -177,8 +194,8 @@ public:
     void resend_MASTER_ZARN_LOCK_WH_INFO(bool send, const EngineVisit& visit = visitAtOnce);       // [outside]
     void OPENGL_Send_FFX_Data(const EngineVisit& visit = visitAtOnce);                             // [outside]
     void COMMAND_get_ENGINE_POST_To_GUI(std::vector<CommandRecord>& out) { fill_all_posts(out); }  // [audio]
-    /// The audio thread only names the generator whose curve or slots have changed. The copies are made here. Texts are
-    /// written outside, see reports.h.
+    /// Curves travel in memory that the window lends. One that is too large for it gets its copy here.
+    static bool wantsCopy(const COMMAND_POST& record) noexcept;
     void attach_copies(COMMAND_POST& record) const;  // [gate]
 
     // --- Structure definition and presets
@@ -207,6 +224,7 @@ public:
     MidiLearn midi;
     PresetState preset;
     EditorSession editor;
+    LentMemory lent;  // by the window
 
 private:
     std::vector<SG*> allParameters() const;
@@ -221,6 +239,11 @@ private:
         int unit;
     };
     ValueText valueTextOf(const SG_Settings& settings) const noexcept;
+    /// The constant behind an input slot of the generator that is open in the shape editor, else null.
+    SG_Processor* openSlot(const SG* sg, int slot) const noexcept;
+    void followSync(SG_Settings& settings, float value) noexcept;
+    void moveMorphWith(const SG_Settings& settings, float value) noexcept;
+    void postMorphedShape(SG& sg, bool standsOnShape) noexcept;
     /// To the element of the generator's master. Without a text, only the drag is reported.
     void postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept;
 

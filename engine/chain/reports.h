@@ -3,7 +3,7 @@
 
 #include "engine/chain/command.h"
 #include "engine/chain/ffx_element.h"
-#include "engine/shapes/sg.h"
+#include "engine/shapes/sg_processor.h"
 
 #include <memory>
 #include <vector>
@@ -15,7 +15,17 @@ using ElementList = std::vector<std::unique_ptr<FFX_Element>>;
 
 FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept;
 
-/// The audio thread sends a value with its unit. This writes the text, and leaves every other record alone. [outside]
+/// What the window draws of a generator that has a curve.
+inline const KELO_SHAPE_Store& shownCurveOf(const SG& sg) noexcept {
+    return sg.display_shape != nullptr ? *sg.display_shape : sg.SG_LFO_SHAPE_MORPHED;
+}
+
+/// What the shape editor's knobs show. No more marks than `target` has room for. [audio]
+void writeSlotValues(SG_EDITOR_SGC_FOR_GUI_UPDATE& target, const SG& sg,
+                     const SG_EDITOR_SGC_FOR_GUI_UPDATE& present) noexcept;
+
+/// The audio thread sends values as numbers. This writes their texts (report::ValueText and report::SlotText), and
+/// leaves every other record alone. [outside]
 void writeValueText(COMMAND_POST& record);
 
 }  // namespace tovex

@@ -20,6 +20,9 @@ public:
     /// Steps back or forward. False, and nothing changes, at the end of the list.
     bool undo(Value& current) { return step(undoList, redoList, current); }
     bool redo(Value& current) { return step(redoList, undoList, current); }
+    /// What the next step would bring back, or null.
+    const Value* nextUndo() const noexcept { return undoList.empty() ? nullptr : &undoList.back(); }
+    const Value* nextRedo() const noexcept { return redoList.empty() ? nullptr : &redoList.back(); }
     void Clear() noexcept {
         undoList.clear();
         redoList.clear();

@@ -166,6 +166,17 @@ void SG::swapShapes(SG& prepared) noexcept {
     }
 }
 
+void SG::setShapeSpeed(int index, float speed) noexcept {
+    const auto i = static_cast<std::size_t>(index);
+    if (i >= SG_LFO_SHAPE.size()) return;
+    SG_LFO_SHAPE[i].speed = speed;
+    if (i < SG_LFO_MORPH_START.size()) SG_LFO_MORPH_START[i].speed = speed;
+    if (i > 0 && i <= SG_LFO_MORPH_END.size()) SG_LFO_MORPH_END[i - 1].speed = speed;
+    settings.fast_case = -1;
+    morph_dirty = true;
+    ++shapeChanges;
+}
+
 KELO_SHAPE_Store* SG::Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept {
     const float position = get_morph_position();
     const int count = static_cast<int>(SG_LFO_SHAPE.size());

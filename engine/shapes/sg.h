@@ -179,6 +179,12 @@ inline bool isSelector(const SG_Settings& settings) noexcept {
     return settings.SG_GUI_SHOWS_AS == 2 || settings.SG_GUI_SHOWS_AS == 3;
 }
 
+/// All shapes of a generator as they were before a change, and how they melted into each other.
+struct ShapeUndo {
+    std::vector<KELO_SHAPE_Store> shapes;
+    int morphMode = MorphMode::eased;
+};
+
 class SG {
 public:
     static constexpr int maxShapes = 10;
@@ -202,6 +208,7 @@ public:
     /// Trades the shapes, the undo copy and all that Update_Morph made of them. So new shapes can be prepared in a
     /// generator of their own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
     void swapShapes(SG& prepared) noexcept;
+    void setShapeSpeed(int index, float speed) noexcept;  // [audio]
     /// 1 to 9 when the generator only passes its input through a straight line, two of them or a step; 0 otherwise.
     /// Remembered in the settings until the shapes change. See fast_path.h. [audio]
     int is_in_out_fast_process() noexcept;
@@ -226,8 +233,8 @@ public:
     bool morph_dirty = false;        // rebuild it
     std::uint32_t shapeChanges = 0;  // raised by every stroke and swap: shapes prepared before it are out of date
 
-    std::unique_ptr<KELO_SHAPE_Store> display_shape;             // left by an effect; the knob update takes it
-    std::unique_ptr<std::vector<KELO_SHAPE_Store>> undo_shapes;  // before an action on all shapes
+    std::unique_ptr<KELO_SHAPE_Store> display_shape;  // left by an effect; the knob update takes it
+    std::unique_ptr<ShapeUndo> undo_shapes;           // null: nothing to bring back
     bool to_delete = false;
 };
 

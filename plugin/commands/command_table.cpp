@@ -10,7 +10,9 @@ using Table = std::array<const CommandRow*, lastEngineCode - firstEngineCode + 1
 
 Table makeTable() {
     Table table{};
-    for (const auto family : { presetCommands(), midiCommands(), panelCommands() })
+    for (const auto family :
+         { presetCommands(), midiCommands(), panelCommands(), controlCommands(), shapeEditorCommands(),
+           shapeListCommands(), snapshotCommands(), slotCommands(), gridCommands() })
         for (const CommandRow& row : family) table[static_cast<std::size_t>(row.code - firstEngineCode)] = &row;
     return table;
 }

@@ -1,9 +1,9 @@
 // Loading and saving presets.
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/chain/messages/view_messages.h"
 #include "engine/dsp/text.h"
 #include "plugin/commands.h"
+#include "plugin/factory_presets.h"
 #include "plugin/plugin_processor.h"
 
 namespace tovex {
@@ -15,7 +15,6 @@ using Processor = KELOAudioProcessor;
 void beginLoad(Processor& processor, command::LoadPreset& load, COMMAND_POST& record) {
     if (record.text.isEmpty()) return;
     load.request = processor.preset_change.begin();
-    processor.post(report::KnobUndo{});  // steps of the old preset can't be undone any more
 }
 
 void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& record) {
@@ -24,8 +23,7 @@ void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& r
     auto preset = processor.readPreset(juce::File(juce::String::fromUTF8(record.text.c_str())));
     preset->ticket = load.ticket;
     processor.deliverPreset(load.request, std::move(preset));
-    // The shapes have changed too, which no parameter tells: the host must offer to save its project.
-    processor.updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true));
+    processor.tellHostOfChange();
 }
 
 void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& record) {
@@ -49,13 +47,19 @@ void setName(Processor& processor, const command::SetPresetName&, COMMAND_POST& 
                                        sizeof processor.fx_chain.preset.PRESET_NAME);
 }
 
+void installFactory(Processor& processor, const command::InstallFactoryPresets&) {
+    const int failures = Create_factory_presets_from_bundle(false);
+    const EngineGate::Visit visit(processor.gate);
+    processor.post(report::FactoryPresetsInstalled{ .failures = failures });
+}
+
 void updateHostParameters(Processor& processor, const command::UpdateHostParameters&) {
     processor.fx_chain.HOST_PARAM_update_all_values_after_preset_Load(false, nullptr);
 }
 
 constexpr CommandRow rows[] = {
     inEngine<updateHostParameters>(), inService<load, beginLoad>(), inService<save>(),
-    inService<refreshFiles>(),        inEngine<setName>(),
+    inService<refreshFiles>(),        inEngine<setName>(),          inService<installFactory>(),
 };
 
 }  // namespace

@@ -1,0 +1,33 @@
+// The shapes that every player starts from.
+#pragma once
+
+#include "engine/shapes/shapes.h"
+
+namespace tovex {
+
+struct FactoryShape {
+    enum {
+        square,
+        pulse,
+        sine,
+        cosine,
+        ramp,
+        middleRamp,  // starts from the middle
+        arch,        // half a circle
+        valley,      // the same, half a cycle later
+        circles,     // like a sine, made of two half circles
+        laterCircles,
+        triangle,
+        valleyTriangle,
+        count
+    };
+};
+
+/// Appends the segments of one of them; nothing for any other number. `flatten` then puts all points on one height, the
+/// middle if `centred`, else 0: a line with exactly the segments of the full shape, which can melt into it.
+void _fill_factory_shape(KELO_SHAPE_Store* store, int type, bool flatten, bool centred);
+
+/// The height of a round one at x. 0.5 for those that are drawn with straight lines.
+float _get_Factory_Shapes_Y(float x, int type) noexcept;
+
+}  // namespace tovex

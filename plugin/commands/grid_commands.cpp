@@ -1,0 +1,88 @@
+// The grid editor. Any integers that come as codes are made codes here.
+
+#include "engine/chain/messages/grid_messages.h"
+#include "engine/shapes/grid_codes.h"
+#include "plugin/commands.h"
+#include "plugin/plugin_processor.h"
+
+namespace tovex {
+namespace {
+
+using Processor = KELOAudioProcessor;
+
+std::array<int, 3> normalised(std::array<int, 3> codes) noexcept {
+    for (int& code : codes) code = grid::normalised(code);
+    return codes;
+}
+
+int levelOf(int level) noexcept {
+    return std::clamp<int>(level, grid::style, grid::random);
+}
+
+/// The session that a command belongs to; null when it names another generator, or none is being worked on.
+GridSession* sessionOf(Processor& processor, const SG_ID& generator) {
+    return processor.grid_session.isOn(generator) ? &processor.grid_session : nullptr;
+}
+
+void startOrEnd(Processor& processor, const command::StartGrid& command) {
+    if (command.isOn)
+        processor.grid_session.begin(command.generator, command.adds);
+    else if (auto* const session = sessionOf(processor, command.generator))
+        session->finish(command.isCancelled, command.heldKeys);
+}
+
+void choose(Processor& processor, const command::ChooseGridCode& command) {
+    if (auto* const session = sessionOf(processor, command.generator))
+        session->choose(levelOf(command.level), grid::normalised(command.gridCode));
+}
+
+void adaptRate(Processor& processor, const command::AdaptGridRate& command) {
+    if (auto* const session = sessionOf(processor, command.generator)) session->adaptRate();
+}
+
+void recall(Processor& processor, const command::RecallGrid& command) {
+    processor.grid_session.recall(
+        command.generator, { .codes = normalised(command.codes), .level = levelOf(command.level) }, command.adds);
+}
+
+void addMorph(Processor& processor, const command::AddGridMorph& command) {
+    if (auto* const session = sessionOf(processor, command.generator))
+        session->add(levelOf(command.level), grid::normalised(command.gridCode));
+}
+
+void preview(Processor& processor, const command::PreviewGridCode& command) {
+    if (auto* const session = sessionOf(processor, command.generator))
+        session->preview(levelOf(command.level), grid::normalised(command.gridCode), command.isCell);
+}
+
+void back(Processor& processor, const command::StepGridBack& command) {
+    if (auto* const session = sessionOf(processor, command.generator)) session->back();
+}
+
+void stepHive(Processor& processor, const command::StepGridHive& command) {
+    if (auto* const session = sessionOf(processor, command.generator))
+        session->stepHive(levelOf(command.level), command.hives);
+}
+
+void randomize(Processor& processor, const command::RandomizeGrid& command) {
+    if (auto* const session = sessionOf(processor, command.generator))
+        session->setCodes({ .codes = normalised(command.codes), .level = grid::random });
+}
+
+void setCodes(Processor& processor, const command::SetGridCodes& command) {
+    if (auto* const session = sessionOf(processor, command.generator))
+        session->setCodes({ .codes = normalised(command.codes), .level = levelOf(command.level) });
+}
+
+constexpr CommandRow rows[] = {
+    inService<startOrEnd>(), inService<choose>(), inService<adaptRate>(), inService<recall>(),    inService<addMorph>(),
+    inService<preview>(),    inService<back>(),   inService<stepHive>(),  inService<randomize>(), inService<setCodes>(),
+};
+
+}  // namespace
+
+std::span<const CommandRow> gridCommands() {
+    return rows;
+}
+
+}  // namespace tovex

@@ -1,0 +1,251 @@
+// The generator that is open in the shape editor: opening and closing it, its settings and its input slots.
+
+#include "engine/chain/label_tags.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "plugin/commands.h"
+#include "plugin/plugin_processor.h"
+#include "plugin/shape_lists.h"
+
+#include <cmath>
+
+namespace tovex {
+namespace {
+
+using Processor = KELOAudioProcessor;
+
+/// The host's control that moves the morph of a generator, as its place in HOST_PARAMS, or -1.
+int morphSourceOf(Engine_FX_Chain& chain, const SG_ID& generator) noexcept {
+    const SG* const source = chain.get_PARENT_SG_move_this_one_auto(generator);
+    const int master = source != nullptr ? chain.get_master_index(source->settings) : -1;
+    const auto& controls = chain.host.HOST_PARAMS;
+    for (std::size_t i = 0; i < controls.size() && master >= 0; ++i)
+        if (controls[i]->HP_MASTER_INDEX == master && !controls[i]->HP_IS_CHOICE) return static_cast<int>(i);
+    return -1;
+}
+
+/// The knob that moves the morph goes to the shape that was drawn last, unless the host has played it meanwhile.
+void leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcept {
+    EditorSession& editor = chain.editor;
+    const int place = std::exchange(editor.MORPH_SOURCE, -1);
+    if (place < 0) return;
+    KELO_HOST_PARAM& control = *chain.host.HOST_PARAMS[static_cast<std::size_t>(place)];
+    const int pair = numberBehind(sg.settings.SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
+    const auto isPlayed = pair >= 1 && pair <= static_cast<int>(editor.MORPH_SOURCE_COUNT.size()) &&
+                          editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(pair) - 1] > 0;
+    if (!isPlayed) {
+        const SG* const chaos = chain.Get_SG_containing(":ISCHAOSBUTTON:");
+        const bool isChaotic = chaos != nullptr && chaos->settings.SG_GUI_POS_CURRENT_IN > 0.5f;
+        const int count = static_cast<int>(sg.SG_LFO_SHAPE.size());
+        control.setFromEngine(isChaotic   ? editor.MORPH_SOURCE_VALUE
+                              : count > 0 ? positionOfStep(sg.currentShape(), count)
+                                          : 0.0f);
+    }
+    sg.set_morph_position(chain.get_HOST_PARAM_shape_morph(control.HP_MASTER_INDEX));
+}
+
+void openShapeEditor(Processor& processor, const command::OpenShapeEditor& command) {
+    Engine_FX_Chain& chain = processor.fx_chain;
+    if (!processor.grid_session.isOn(command.generator)) processor.grid_session.finish(false, 0);
+    auto copy = processor.copyOf(command.generator);
+    if (copy.sg == nullptr) return;
+    copy.sg->settings.SG_PENCIL_MODE = command.isBlockEditor ? PencilMode::block : PencilMode::point;
+
+    const EngineGate::Visit visit(processor.gate);
+    SG* const sg = chain.get_modulator(command.generator);
+    if (sg == nullptr) return;
+    EditorSession& editor = chain.editor;
+    if (SG* const last = chain.get_modulator(editor.SG_EDITOR_ID); last != nullptr && last != sg)
+        leaveMorphSource(chain, *last);
+    editor.MORPH_SOURCE = morphSourceOf(chain, sg->settings);
+    if (editor.MORPH_SOURCE >= 0)
+        editor.MORPH_SOURCE_VALUE = chain.host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)]->position();
+    chain.Enable_SG_EDITOR_SGC_Prop(true,
+                                    { command.generator.ID_RK, command.generator.ID_LV, 0, command.generator.ID_SG });
+    sg->settings.SG_PENCIL_MODE = copy.sg->settings.SG_PENCIL_MODE;
+    processor.postGenerator(std::move(copy));
+    processor.post(report::ShapeUndoStored{ .isStored = sg->undo_shapes != nullptr });
+    chain.selectShape(*sg, sg->currentShape());
+    if (command.zoomFrom > 0.0f || command.zoomTo < 1.0f)
+        processor.post(
+            report::ZoomWindow{ .from = command.zoomFrom, .to = command.zoomTo, .isByWheel = command.isZoomByWheel });
+}
+
+void refreshShapeEditor(Processor& processor, const command::RefreshShapeEditor&) {
+    {
+        const EngineGate::Visit visit(processor.gate);
+        SG* const sg = processor.fx_chain.get_modulator(processor.fx_chain.editor.SG_EDITOR_ID);
+        if (sg == nullptr) return;
+        sg->settings.SG_PENCIL_MODE = PencilMode::point;
+        for (const auto& other : processor.fx_chain.SGCHAIN)
+            other->settings.value_updated = other->settings.curve_changed = true;
+    }
+    processor.sendEditedGenerator();
+}
+
+void sendGenerator(Processor& processor, const command::RequestGenerator& request) {
+    auto copy = processor.copyOf(request.generator);
+    if (copy.sg == nullptr) return;
+    const EngineGate::Visit visit(processor.gate);
+    processor.post({ report::GeneratorSent{ .lastStroke = copy.lastStroke }, CommandPayload(std::move(copy.sg)) });
+}
+
+void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& command) {
+    Engine_FX_Chain& chain = processor.fx_chain;
+    processor.grid_session.finish(false, 0);
+    SG_ID edited = noGenerator;
+    {
+        const EngineGate::Visit visit(processor.gate);
+        if (!chain.editor.SG_EDITOR_ON) return;
+        edited = chain.editor.SG_EDITOR_ID;
+        if (SG* const sg = chain.get_modulator(edited)) {
+            leaveMorphSource(chain, *sg);
+            sg->settings.curve_changed = true;
+        }
+        chain.Enable_SG_EDITOR_SGC_Prop(false, noGenerator);
+        processor.post(report::ShapeEditorClosed{});
+        processor.post(report::ShapeUndoStored{});
+    }
+    // The snapshots of a morph that is being made show what has been drawn.
+    if (const auto copy = processor.copyOf(edited); copy.sg != nullptr && !processor.shape_snapshots.empty()) {
+        processor.shape_snapshots.clear();
+        for (KELO_SHAPE_Store& shape : copy.sg->SG_LFO_SHAPE)
+            processor.shape_snapshots.push_back({ std::move(shape), command.rate });
+        processor.Update_SNAPSHOTS_to_GUI();
+    }
+    processor.tellHostOfChange();
+}
+
+void selectShape(Processor& processor, const command::SelectShape& command) {
+    const EngineGate::Visit visit(processor.gate);
+    SG* const sg = processor.fx_chain.get_modulator(command.generator);
+    if (sg == nullptr || static_cast<std::size_t>(command.shape) >= sg->SG_LFO_SHAPE.size()) return;
+    processor.fx_chain.selectShape(*sg, command.shape);
+}
+
+void forgetShapeUndo(Processor& processor, const command::ForgetShapeUndo& command) {
+    std::unique_ptr<ShapeUndo> forgotten;
+    {
+        const EngineGate::Visit visit(processor.gate);
+        SG* const sg = processor.fx_chain.get_modulator(command.generator);
+        if (sg == nullptr) return;
+        forgotten = std::move(sg->undo_shapes);
+    }
+    processor.tellHostOfChange();  // the editor sends this with the first stroke after a change of the list
+}
+
+void refreshTiles(Processor& processor, const command::RefreshTiles& command) {
+    const auto copy = processor.copyOf(command.generator);
+    if (copy.sg == nullptr) return;
+    std::vector<std::unique_ptr<KELO_SHAPE_Store>> tiles;
+    for (const auto& shape : copy.sg->SG_LFO_SHAPE) tiles.push_back(std::make_unique<KELO_SHAPE_Store>(shape));
+    const EngineGate::Visit visit(processor.gate);
+    processor.post(report::TilesCleared{});
+    for (int i = 0; auto& tile : tiles)
+        processor.post(
+            { report::TileSet{ .tile = i++, .lastStroke = copy.lastStroke }, CommandPayload(std::move(tile)) });
+}
+
+SG_Settings* settingsOf(Processor& processor, const SG_ID& generator) noexcept {
+    SG* const sg = processor.fx_chain.get_modulator(generator);
+    return sg != nullptr ? &sg->settings : nullptr;
+}
+
+void setMorphMode(Processor& processor, const command::SetMorphMode& change) {
+    SG* const sg = processor.fx_chain.get_modulator(change.generator);
+    if (sg == nullptr || change.mode < MorphMode::nearest || change.mode > MorphMode::linear) return;
+    sg->settings.SG_SHAPE_MORPH_MODE = change.mode;
+    processor.fx_chain.shapesHaveChanged(*sg);
+    if (change.mode != MorphMode::nearest) processor.fx_chain.selectShape(*sg, sg->currentShape());
+}
+
+void setShapeSpeed(Processor& processor, const command::SetShapeSpeed& change) {
+    SG* const sg = processor.fx_chain.get_modulator(change.generator);
+    if (sg == nullptr || static_cast<std::size_t>(change.shape) >= sg->SG_LFO_SHAPE.size()) return;
+    const float speed = std::isfinite(change.speed) ? std::clamp(change.speed, 0.0f, 1000.0f) : 1.0f;
+    sg->setShapeSpeed(change.shape, speed);
+    processor.fx_chain.shapesHaveChanged(*sg);
+    processor.post(report::ShapeSpeed{ .shape = change.shape, .speed = speed });
+}
+
+void setPencil(Processor& processor, const command::SetPencil& change) {
+    if (auto* const settings = settingsOf(processor, change.generator))
+        settings->SG_PENCIL_MODE = std::clamp<int>(change.pencil, PencilMode::point, PencilMode::block);
+}
+
+constexpr int mostGridSteps = 64;
+
+void setGridX(Processor& processor, const command::SetGridX& change) {
+    auto* const settings = settingsOf(processor, change.generator);
+    if (settings == nullptr) return;
+    settings->SG_GRID_X = std::clamp(change.steps, 1, mostGridSteps);
+    if (settings->SG_GRID_XY_LINK == 1) settings->SG_GRID_Y = settings->SG_GRID_X;
+}
+
+void setGridY(Processor& processor, const command::SetGridY& change) {
+    auto* const settings = settingsOf(processor, change.generator);
+    if (settings == nullptr) return;
+    settings->SG_GRID_Y = std::clamp(change.steps, 1, mostGridSteps);
+    if (settings->SG_GRID_XY_LINK == 1) settings->SG_GRID_X = settings->SG_GRID_Y;
+}
+
+void linkGrid(Processor& processor, const command::LinkGrid& change) {
+    if (auto* const settings = settingsOf(processor, change.generator)) settings->SG_GRID_XY_LINK = change.isLinked;
+}
+
+void setGridSnap(Processor& processor, const command::SetGridSnap& change) {
+    if (auto* const settings = settingsOf(processor, change.generator)) settings->SG_GRID_SNAP = change.isOn;
+}
+
+void dragSlot(Processor& processor, const command::DragSlot& drag) {
+    if (SG* const sg = processor.fx_chain.get_modulator(drag.generator); sg != nullptr && std::isfinite(drag.value))
+        processor.fx_chain.SG_EDITOR_SGC_Set_Value_from_GUI(sg, drag.slot, clamp01(drag.value));
+}
+
+void releaseSlot(Processor& processor, const command::ReleaseSlot& release) {
+    if (SG* const sg = processor.fx_chain.get_modulator(release.generator);
+        sg != nullptr && std::isfinite(release.value))
+        processor.fx_chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(sg, release.slot, clamp01(release.value));
+}
+
+void flashAddedTile(Processor& processor, const command::FlashAddedTile&) {
+    const int tile = processor.grid_session.takeAddedTile();
+    if (tile < 0) return;
+    const EngineGate::Visit visit(processor.gate);
+    processor.post(report::TileFlashed{ .tile = tile, .isStrong = true });
+}
+
+template <typename Report>
+void flash(Processor& processor) {
+    const EngineGate::Visit visit(processor.gate);
+    processor.post(Report{});
+}
+
+constexpr CommandRow rows[] = {
+    inService<openShapeEditor>(),
+    inService<refreshShapeEditor>(),
+    inService<sendGenerator>(),
+    inService<closeShapeEditor>(),
+    inService<selectShape>(),
+    inService<forgetShapeUndo>(),
+    inService<refreshTiles>(),
+    inEngineInOrder<setMorphMode>(),
+    inEngineInOrder<setShapeSpeed>(),
+    inEngine<setPencil>(),
+    inEngine<setGridX>(),
+    inEngine<setGridY>(),
+    inEngine<linkGrid>(),
+    inEngine<setGridSnap>(),
+    inEngineInOrder<dragSlot>(),
+    inEngineInOrder<releaseSlot>(),
+    inService<[](Processor& p, const command::RequestEditFlash&) { flash<report::FlashEdit>(p); }>(),
+    inService<[](Processor& p, const command::RefuseShape&) { flash<report::FlashListFull>(p); }>(),
+    inService<flashAddedTile>(),
+};
+
+}  // namespace
+
+std::span<const CommandRow> shapeEditorCommands() {
+    return rows;
+}
+
+}  // namespace tovex

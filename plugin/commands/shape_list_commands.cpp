@@ -1,0 +1,232 @@
+// The list of shapes of one generator: from the menu of a curve, and from the tiles of the shape editor.
+
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/shapes/factory_shapes.h"
+#include "plugin/commands.h"
+#include "plugin/plugin_processor.h"
+#include "plugin/shape_lists.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace tovex {
+namespace {
+
+using Processor = KELOAudioProcessor;
+using Shape = KELO_SHAPE_Store;
+
+KELO_SHAPE_Store line(std::initializer_list<KELO_SHAPE_SEGMENT_Store> segments) {
+    Shape shape;
+    shape.segments = segments;
+    return shape;
+}
+
+KELO_SHAPE_Store flatLine(float height) {
+    return line({ { 0.0f, height, 0.5f, 0.5f, 1.0f, height } });
+}
+
+/// Puts a shape behind another one and shows it. Without shapes it becomes the only one.
+void insertBehind(ShapeEdit& edit, int after, Shape shape) {
+    const int count = static_cast<int>(edit.shapes.size()),
+              place = after < 0 ? std::min(1, count) : std::min(after, count - 1) + 1;
+    edit.shapes.insert(edit.shapes.begin() + place, std::move(shape));
+    edit.selected = place;
+    edit.outdatesStrokes = true;
+}
+
+// --- From the menu of a curve
+
+void insertShape(Processor& processor, const command::InsertShape& command, COMMAND_POST& record) {
+    const auto* const shape = record.payload.get<Shape>();
+    if (shape == nullptr) return;
+    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+        if (edit.isFull()) return false;
+        insertBehind(edit, command.after, *shape);
+        return true;
+    });
+}
+
+void removeShape(Processor& processor, const command::RemoveShape& command) {
+    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+        const int count = static_cast<int>(edit.shapes.size());
+        if (count < 2) return false;
+        edit.shapes.erase(edit.shapes.begin() + std::clamp(command.shape, 0, count - 1));
+        return edit.outdatesStrokes = true;
+    });
+}
+
+void startWithShape(Processor& processor, const command::StartWithShape& command, COMMAND_POST& record) {
+    const auto* const shape = record.payload.get<Shape>();
+    if (shape == nullptr) return;
+    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+        edit.shapes.assign(1, *shape);
+        return edit.outdatesStrokes = true;
+    });
+}
+
+/// The shape that stood at order[i] moves to i. The current one stays the current one.
+bool reorder(ShapeEdit& edit, std::span<const std::uint8_t> order) {
+    std::vector<std::uint8_t> present(edit.shapes.size());
+    std::iota(present.begin(), present.end(), std::uint8_t{ 0 });
+    if (!std::is_permutation(order.begin(), order.end(), present.begin(), present.end())) return false;
+    std::vector<Shape> sorted;
+    for (const int from : order) {
+        if (from == edit.current) edit.selected = static_cast<int>(sorted.size());
+        sorted.push_back(std::move(edit.shapes[static_cast<std::size_t>(from)]));
+    }
+    edit.shapes = std::move(sorted);
+    edit.outdatesStrokes = true;
+    return !edit.shapes.empty();
+}
+
+void reverseShapes(Processor& processor, const command::ReverseShapes& command) {
+    changeShapes(processor, command.generator, UndoCopy::keep, [](ShapeEdit& edit) {
+        std::vector<std::uint8_t> order(edit.shapes.size());
+        std::iota(order.rbegin(), order.rend(), std::uint8_t{ 0 });
+        return reorder(edit, order);
+    });
+}
+
+void scaleShapes(Processor& processor, const command::ScaleShapes& command) {
+    if (!std::isfinite(command.scale) || !std::isfinite(command.centre)) return;
+    const auto scaled = [&](float y) { return clamp01(command.scale * y + (1.0f - command.scale) * command.centre); };
+    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+        for (Shape& shape : edit.shapes)
+            for (auto& segment : shape.segments) segment.y1 = scaled(segment.y1), segment.y2 = scaled(segment.y2);
+        return edit.outdatesStrokes = true;
+    });
+}
+
+/// Two shapes in place of all others, which melt into each other evenly.
+void startWithPair(Processor& processor, const SG_ID& generator, Shape first, Shape second) {
+    changeShapes(processor, generator, UndoCopy::store, [&](ShapeEdit& edit) {
+        edit.shapes = { first, second };
+        edit.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
+        return edit.outdatesStrokes = true;
+    });
+}
+
+void createBasicMorph(Processor& processor, const command::CreateBasicMorph& command) {
+    struct Pair {
+        int shape;
+        bool isCentred;
+    };
+    constexpr Pair pairs[] = {
+        { FactoryShape::count, false },  // a line that rises
+        { FactoryShape::sine, false },  { FactoryShape::triangle, false }, { FactoryShape::square, false },
+        { FactoryShape::sine, true },   { FactoryShape::triangle, true },  { FactoryShape::square, true },
+    };
+    if (command.choice < 0 || command.choice >= static_cast<int>(std::size(pairs))) return;
+    const Pair& pair = pairs[command.choice];
+    if (pair.shape == FactoryShape::count)
+        return startWithPair(processor, command.generator, flatLine(0.0f), flatLine(1.0f));
+    Shape flat, full;
+    _fill_factory_shape(&flat, pair.shape, true, pair.isCentred);
+    _fill_factory_shape(&full, pair.shape, false, false);
+    startWithPair(processor, command.generator, flat, full);
+}
+
+void createBasicRetime(Processor& processor, const command::CreateBasicRetime& command) {
+    const auto bent = [](float cx, float cy) { return line({ { 0.0f, 0.0f, cx, cy, 1.0f, 1.0f } }); };
+    const auto straight = bent(0.5f, 0.5f);
+    const std::pair<Shape, Shape> pairs[] = {
+        { straight, bent(0.8f, 0.2f) },                                  // groove
+        { straight, bent(0.2f, 0.8f) },                                  // inverted
+        { straight, line({ { 0.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } }) },  // reverse
+        { line({ { 0.0f, 1.0f, 0.5f, 0.5f, 0.5f, 0.0f }, { 0.5f, 0.0f, 0.5f, 0.5f, 1.0f, 1.0f } }),
+          line({ { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } }) },  // both ways
+    };
+    if (command.choice < 0 || command.choice >= static_cast<int>(std::size(pairs))) return;
+    startWithPair(processor, command.generator, pairs[command.choice].first, pairs[command.choice].second);
+}
+
+// --- From the shape editor
+
+void replaceShapes(Processor& processor, const command::ReplaceShapes& command, COMMAND_POST& record) {
+    const auto* const source = record.payload.get<SG>();
+    if (source == nullptr || source->SG_LFO_SHAPE.empty()) return;
+    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+        edit.shapes = source->SG_LFO_SHAPE;
+        if (edit.shapes.size() > SG::maxShapes) edit.shapes.resize(SG::maxShapes);
+        for (int i = 0; i < static_cast<int>(edit.shapes.size()); ++i) edit.flashes.push_back(i);
+        return true;
+    });
+}
+
+void addShape(Processor& processor, const command::AddShape& command) {
+    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+        if (edit.isFull()) return false;
+        const bool isFlat = command.isFlat || edit.shapes.empty();
+        const float height = std::isfinite(command.height) ? clamp01(command.height) : 0.5f;
+        insertBehind(edit, std::max(command.after, 0),
+                     isFlat ? flatLine(height) : Shape(edit.shapes[static_cast<std::size_t>(edit.current)]));
+        edit.flashes = { edit.selected };
+        return true;
+    });
+}
+
+void addKeepingCurrent(Processor& processor, const command::AddKeepingCurrent& command, COMMAND_POST& record) {
+    const auto* const shape = record.payload.get<Shape>();
+    if (shape == nullptr) return;
+    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+        if (edit.isFull()) return false;
+        Shape next = *shape;
+        if (!edit.shapes.empty()) std::swap(next, edit.shapes[static_cast<std::size_t>(edit.current)]);
+        insertBehind(edit, std::max(command.after, 0), std::move(next));
+        edit.flashes = { edit.selected };
+        return true;
+    });
+}
+
+void appendShape(Processor& processor, const command::AppendShape& command, COMMAND_POST& record) {
+    const auto* const shape = record.payload.get<Shape>();
+    if (shape == nullptr) return;
+    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+        if (edit.isFull()) return false;
+        insertBehind(edit, SG::maxShapes, *shape);
+        edit.flashes = { edit.selected };
+        return true;
+    });
+}
+
+void deleteShape(Processor& processor, const command::DeleteShape& command) {
+    const auto undo = command.storesUndo ? UndoCopy::store : UndoCopy::keep;
+    changeShapes(processor, command.generator, undo, [&](ShapeEdit& edit) {
+        const int count = static_cast<int>(edit.shapes.size());
+        if (count < 2 || command.shape < 0 || command.shape >= count) return false;
+        edit.shapes.erase(edit.shapes.begin() + command.shape);
+        edit.selected = std::min(command.shape < edit.current ? edit.current - 1 : edit.current, count - 2);
+        return edit.outdatesStrokes = true;
+    });
+}
+
+void undoShapes(Processor& processor, const command::UndoShapes& command) {
+    changeShapes(processor, command.generator, UndoCopy::restore, [](ShapeEdit& edit) {
+        edit.selected = edit.current;
+        return edit.outdatesStrokes = true;
+    });
+}
+
+void reorderShapes(Processor& processor, const command::ReorderShapes& command) {
+    if (command.count < 0 || command.count > static_cast<int>(command.order.size())) return;
+    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+        return reorder(edit, { command.order.data(), static_cast<std::size_t>(command.count) });
+    });
+}
+
+constexpr CommandRow rows[] = {
+    inService<insertShape>(),       inService<removeShape>(),   inService<startWithShape>(),
+    inService<reverseShapes>(),     inService<scaleShapes>(),   inService<createBasicMorph>(),
+    inService<createBasicRetime>(), inService<replaceShapes>(), inService<addShape>(),
+    inService<addKeepingCurrent>(), inService<appendShape>(),   inService<deleteShape>(),
+    inService<undoShapes>(),        inService<reorderShapes>(),
+};
+
+}  // namespace
+
+std::span<const CommandRow> shapeListCommands() {
+    return rows;
+}
+
+}  // namespace tovex

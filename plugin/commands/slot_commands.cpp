@@ -1,0 +1,156 @@
+// Generators of their own for the input slots of another one.
+
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/units.h"
+#include "engine/dsp/numeric.h"
+#include "engine/dsp/text.h"
+#include "engine/effects/unit_ids.h"
+#include "plugin/commands.h"
+#include "plugin/plugin_processor.h"
+
+#include <algorithm>
+
+namespace tovex {
+namespace {
+
+using Processor = KELOAudioProcessor;
+
+/// How a new generator looks. Places count from the generator that it feeds, to the left (-) or to the right of it.
+struct Feeder {
+    const char* caption;
+    int unit, place;
+};
+constexpr int parentsUnit = -1, byRate = -2, byOperation = -3;
+
+// clang-format off
+constexpr Feeder feeders[InputSlot::count] = {
+    { "In", parentsUnit, -2 }, { "Slide Up", unit::seconds8, 0 }, { "Slide Down", unit::seconds8, 1 },
+    { "Inertia", unit::percent, 2 }, { "MORPH", unit::percent, -1 }, { "LFO Rate", byRate, -2 },
+    { "Sync", unit::rateSync, -3 }, { "LFO Rec", unit::instantRecord, 0 }, { "LFO Range", unit::percent, 1 },
+    { "LFO Offset", unit::percent, 2 }, { "A", unit::seconds8, 0 }, { "D", unit::seconds8, 1 },
+    { "S", unit::decibels, 2 }, { "R", unit::seconds8, 3 }, { "Trig", unit::onOff, 4 },
+    { "", byOperation, 4 }, { "Proc", unit::process, 3 }, { "Mixer", byOperation, 5 },
+};
+// clang-format on
+
+/// What the value operation of a generator makes of its Other input. -1: it is off, or at its end.
+int operationOf(const SG_Settings& parent) noexcept {
+    const float value = parent.SGC_GUI_FOLLOW_OUT[InputSlot::process];
+    constexpr int operations = 48;
+    return value > 0.0f && value < 1.0f ? quantize_01(value, operations) : -1;
+}
+
+int unitOfOther(const SG_Settings& parent) noexcept {
+    const int operation = operationOf(parent);
+    if (operation <= 0 || operation == 25 || operation >= 40) return parent.SG_UNIT;
+    struct Row {
+        int operation, unit;
+    };
+    constexpr Row rows[] = {
+        { 2, unit::bipolarPercent },  { 4, unit::bipolarPercent },  { 28, unit::bipolarPercent },
+        { 34, unit::bipolarPercent }, { 35, unit::bipolarPercent }, { 37, unit::bipolarPercent },
+        { 10, unit::decibels },       { 11, unit::decibels },       { 12, unit::decibels },
+        { 13, unit::decibels },       { 33, unit::decibels },       { 16, unit::mix },
+        { 18, unit::times100 },       { 19, unit::times10 },        { 24, unit::times16 },
+        { 27, unit::chaos100 },       { 38, unit::note },
+    };
+    const auto row =
+        std::find_if(std::begin(rows), std::end(rows), [&](const Row& r) { return r.operation == operation; });
+    return row != std::end(rows) ? row->unit : unit::percent;
+}
+
+int unitOfMixer(const SG_Settings& parent) noexcept {
+    const int operation = operationOf(parent);
+    return operation == 14 || operation == 16 ? unit::crossfade
+           : operation == 15                  ? unit::squareCrossfade
+                                              : unit::bipolarPercent;
+}
+
+int unitOf(int slot, const SG_Settings& parent) noexcept {
+    const int unit = feeders[slot].unit;
+    return unit == parentsUnit        ? parent.SG_UNIT
+           : unit == byRate           ? UNIT_of_sync(parent.SG_SYNC, unit::percent)
+           : unit != byOperation      ? unit
+           : slot == InputSlot::other ? unitOfOther(parent)
+                                      : unitOfMixer(parent);
+}
+
+juce::String nameOf(int slot, const SG_Settings& parent) {
+    juce::String name = feeders[slot].caption;
+    if (slot == InputSlot::other)
+        UNIT_get_LABEL(false, name, unit::process, parent.SGC_GUI_FOLLOW_OUT[InputSlot::process]);
+    return name + ":" + juce::String::fromUTF8(parent.SG_NAME);
+}
+
+/// `width` is that of a knob on the level.
+float placeOf(int slot, const SG_Settings& parent, float width) noexcept {
+    const int place = feeders[slot].place;
+    float x = parent.SG_GUI_X;
+    for (int i = 0; i < -place; ++i) x = std::clamp(x - width, 0.0f, 1.0f);
+    return place < 0 ? x : x + parent.SG_GUI_W + width * static_cast<float>(1 + place);
+}
+
+std::unique_ptr<SG> makeFeeder(int slot, const SG_Settings& parent, float levelProportion) {
+    auto feeder = std::make_unique<SG>();
+    SG_Settings& s = feeder->settings;
+    static_cast<SG_ID&>(s) = parent;
+    kqv::toolbox::txt::utf8::strncpy_0(s.SG_NAME, nameOf(slot, parent).toRawUTF8(), sizeof s.SG_NAME);
+    s.SG_MODE = SgMode::follow;
+    s.SG_GUI_Y = parent.SG_GUI_Y, s.SG_GUI_H = parent.SG_GUI_H;
+    s.SG_GUI_W = parent.SG_GUI_H / levelProportion;
+    s.SG_GUI_X = placeOf(slot, parent, s.SG_GUI_W);
+    s.SG_UNIT = unitOf(slot, parent);
+    s.SG_SYNC = parent.SG_SYNC;
+    const auto i = static_cast<std::size_t>(slot);
+    s.SG_GUI_POS_DEFAULT = initialSlotValues[i];
+    s.SG_GUI_POS_CURRENT_IN = parent.SGC_GUI_CURRENT_IN[i];
+    s.SG_GUI_POS_CURRENT_OUT = parent.SGC_GUI_CURRENT_OUT[i];
+    s.SG_GUI_POS_FOLLOW_OUT = parent.SGC_GUI_FOLLOW_OUT[i];
+    return feeder;
+}
+
+int freeIndex(const GeneratorList& generators, int level) noexcept {
+    const auto isTaken = [&](int index) {
+        return std::any_of(generators.begin(), generators.end(), [&](const auto& generator) {
+            return generator->settings.ID_LV == level && generator->settings.ID_SG == index;
+        });
+    };
+    int index = 0;
+    while (isTaken(index)) ++index;
+    return index;
+}
+
+void feedSlot(Processor& processor, const command::FeedSlot& command) {
+    if (command.slot < 0 || command.slot >= InputSlot::count) return;
+    const auto parent = processor.copyOf(command.generator).sg;
+    if (parent == nullptr) return;
+    Engine_FX_Chain& chain = processor.fx_chain;
+    const int level = parent->settings.ID_LV;
+    auto feeder = command.isFed ? makeFeeder(command.slot, parent->settings, chain.levels[level].WH_P) : nullptr;
+    {
+        const EngineGate::Visit visit(processor.gate);
+        SG_Settings& s = chain.get_modulator(command.generator)->settings;  // only this thread changes the structure
+        int& link = s.SGC_P[static_cast<std::size_t>(command.slot)];
+        if (feeder != nullptr) {
+            link = feeder->settings.ID_SG = freeIndex(chain.SGCHAIN, level);
+            chain.SGCHAIN.push_back(std::move(feeder));
+        } else {
+            // The rebuild removes what feeds nothing any more. What moves other generators too stays.
+            link = -1;
+            if (command.slot == InputSlot::morph && s.SG_MODE == SgMode::lfo)
+                s.CONNECTED_TO_PARENT_SG = s.CONNECTED_TO_PARENT_LV = -1;
+        }
+    }
+    processor.rebuildStructure();
+    processor.tellHostOfChange();
+}
+
+constexpr CommandRow rows[] = { inService<feedSlot>() };
+
+}  // namespace
+
+std::span<const CommandRow> slotCommands() {
+    return rows;
+}
+
+}  // namespace tovex

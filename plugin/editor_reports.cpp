@@ -1,0 +1,100 @@
+// What the editor hears from the service thread, since it takes memory: all that a new window needs, the generator that
+// is open in the shape editor, and the shapes set aside.
+
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/messages/preset_messages.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/messages/view_messages.h"
+#include "plugin/plugin_processor.h"
+
+namespace tovex {
+
+void KELOAudioProcessor::grant(int wished) {
+    if ((wished & greetWindow) != 0) {
+        fx_chain.resend_MASTER_ZARN_LOCK_WH_INFO(true, visits());
+        {
+            const EngineGate::Visit visit(gate);
+            fx_chain.post(report::ThemeChanged{ .theme = fx_chain.editor.THEME });
+            postKnobUndo();
+            postPresetPanel();
+        }
+        Update_SNAPSHOTS_to_GUI();
+        wished |= sendMidiMap;
+    }
+    if ((wished & followLoad) != 0) {  // older steps of the knobs would bring parts of another sound back
+        knob_undo.Clear();
+        const EngineGate::Visit visit(gate);
+        postKnobUndo();
+    }
+    if ((wished & sendMidiMap) != 0) {
+        const EngineGate::Visit visit(gate);
+        const auto& midi = fx_chain.midi;
+        post({ report::MidiMap{ .isLearning = midi_learn_mode,
+                                .keepsMap = midi.KEEP_MIDI_LEARN,
+                                .asksToKeep = midi.LEARN_PANEL_VALUE != 0 && midi.LEARN_PANEL_FLAG },
+               CommandPayload(std::make_unique<std::vector<MIDIMAP_Structure>>(fx_chain.MIDIMAP_create_vector())) });
+    }
+    if ((wished & (greetWindow | followLoad)) != 0) sendEditedGenerator();
+}
+
+GeneratorCopy KELOAudioProcessor::copyOf(const SG_ID& generator) {
+    GeneratorCopy copy{ std::make_unique<SG>() };
+    {
+        const EngineGate::Visit visit(gate);
+        const SG* const live = fx_chain.get_modulator(generator);
+        if (live == nullptr) return {};
+        copy.sg->settings = live->settings;
+        copy.sg->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
+        copy.lastStroke = fx_chain.editor.LAST_STROKE;
+        copy.loads = fx_chain.editor.LOADS;
+    }
+    copy.sg->Update_Morph();
+    return copy;
+}
+
+void KELOAudioProcessor::postGenerator(GeneratorCopy copy) {
+    const EditorSession& editor = fx_chain.editor;
+    post({ report::GeneratorOpened{ .screenPart = editor.Global_SCREEN_DIV,
+                                    .followScreenPart = editor.Global_SCREEN_DIV_FLW,
+                                    .lastStroke = copy.lastStroke,
+                                    .loads = copy.loads },
+           CommandPayload(std::move(copy.sg)) });
+}
+
+void KELOAudioProcessor::sendEditedGenerator() {
+    SG_ID edited = noGenerator;
+    {
+        const EngineGate::Visit visit(gate);
+        if (fx_chain.editor.SG_EDITOR_ON) edited = fx_chain.editor.SG_EDITOR_ID;
+    }
+    auto copy = copyOf(edited);
+    const EngineGate::Visit visit(gate);
+    const SG* const live = fx_chain.get_modulator(edited);
+    if (copy.sg == nullptr || live == nullptr) return;
+    postGenerator(std::move(copy));
+    post(report::ShapeUndoStored{ .isStored = live->undo_shapes != nullptr });
+    fx_chain.SG_EDITOR_SGC_Global_Update_to_GUI(edited, true);
+}
+
+void KELOAudioProcessor::Update_SNAPSHOTS_to_GUI() {
+    std::vector<std::unique_ptr<KELO_SHAPE_Store>> copies;
+    for (const ShapeSnapshot& snapshot : shape_snapshots)
+        copies.push_back(std::make_unique<KELO_SHAPE_Store>(snapshot.shape));
+    const EngineGate::Visit visit(gate);
+    post(report::SnapshotsShown{ .last = static_cast<int>(copies.size()) - 1 });
+    for (int i = 0; auto& copy : copies)
+        post({ report::SnapshotSet{ .snapshot = i++ }, CommandPayload(std::move(copy)) });
+}
+
+void KELOAudioProcessor::postKnobUndo(int hostParam, float value) {
+    post(report::KnobUndo{ .hostParam = hostParam,
+                           .undoCount = static_cast<int>(knob_undo.undoCount()),
+                           .redoCount = static_cast<int>(knob_undo.redoCount()),
+                           .value = value });
+}
+
+void KELOAudioProcessor::tellHostOfChange() {
+    updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true));
+}
+
+}  // namespace tovex

@@ -1,0 +1,71 @@
+#include "plugin/shape_lists.h"
+
+#include "engine/chain/messages/shape_messages.h"
+#include "plugin/plugin_processor.h"
+
+#include <algorithm>
+
+namespace tovex {
+
+bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCopy undoCopy,
+                  const std::function<bool(ShapeEdit&)>& change) {
+    Engine_FX_Chain& chain = processor.fx_chain;
+    for (;;) {
+        auto next = std::make_unique<SG>();  // and then what was there before, freed outside
+        std::unique_ptr<ShapeUndo> undo;
+        std::uint32_t changesSoFar = 0;
+        GeneratorCopy shown;  // for the editor, if it is open on this one
+        bool isShown = false;
+        {
+            const EngineGate::Visit visit(processor.gate);
+            const SG* const live = chain.get_modulator(generator);
+            if (live == nullptr || (undoCopy == UndoCopy::restore && live->undo_shapes == nullptr)) return false;
+            changesSoFar = live->shapeChanges;
+            next->settings = live->settings;
+            next->SG_LFO_SHAPE = undoCopy == UndoCopy::restore ? live->undo_shapes->shapes : live->SG_LFO_SHAPE;
+            if (undoCopy == UndoCopy::restore) next->settings.SG_SHAPE_MORPH_MODE = live->undo_shapes->morphMode;
+            isShown = chain.isEdited(generator);
+            shown.lastStroke = chain.editor.LAST_STROKE;
+            shown.loads = chain.editor.LOADS;
+        }
+        if (undoCopy == UndoCopy::store)
+            undo = std::make_unique<ShapeUndo>(next->SG_LFO_SHAPE, next->settings.SG_SHAPE_MORPH_MODE);
+
+        ShapeEdit edit{ next->SG_LFO_SHAPE, next->settings, next->currentShape() };
+        if (!change(edit)) return false;
+        next->Update_Morph();
+        const int count = static_cast<int>(edit.shapes.size()), morphMode = edit.settings.SG_SHAPE_MORPH_MODE;
+        if (isShown) {
+            shown.sg = std::make_unique<SG>(*next);
+            if (edit.selected >= 0) shown.sg->set_morph_position(positionOfStep(edit.selected, count));
+        }
+
+        {
+            const EngineGate::Visit visit(processor.gate);
+            SG* const live = chain.get_modulator(generator);
+            if (live == nullptr) return false;
+            if (live->shapeChanges != changesSoFar) continue;
+            live->swapShapes(*next);
+            if (undoCopy == UndoCopy::keep)
+                std::swap(live->undo_shapes, next->undo_shapes);
+            else
+                live->undo_shapes = std::move(undo);
+            live->settings.SG_SHAPE_MORPH_MODE = morphMode;
+            chain.shapesHaveChanged(*live);
+
+            if (isShown) {
+                if (edit.outdatesStrokes) processor.post(report::StrokesOutdated{});
+                processor.postGenerator(std::move(shown));
+                if (undoCopy != UndoCopy::keep)
+                    processor.post(report::ShapeUndoStored{ .isStored = undoCopy == UndoCopy::store });
+            }
+            if (edit.selected >= 0) chain.selectShape(*live, edit.selected);
+            if (isShown)
+                for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
+        }
+        processor.tellHostOfChange();
+        return true;
+    }
+}
+
+}  // namespace tovex

@@ -1,0 +1,227 @@
+// Opening, closing and settings of the shape editor; knobs that go back; and what windows hear when they come and go.
+
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/view_messages.h"
+#include "engine/chain/reports.h"
+#include "tests/plugin/editor_rig.h"
+
+namespace tovex {
+namespace {
+
+struct EditorCommands : EditorTest {
+    int place(const char* name) const {
+        const auto& controls = plugin->fx_chain.host.HOST_PARAMS;
+        const auto found = std::find_if(controls.begin(), controls.end(),
+                                        [&](const auto& c) { return juce::String(c->HP_NAME) == name; });
+        return static_cast<int>(found - controls.begin());
+    }
+    float position(const char* name) { return control(*plugin, name).getValue(); }
+};
+
+TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
+    const int shapes = static_cast<int>(generator(gate).SG_LFO_SHAPE.size());
+    ASSERT_GT(shapes, 2);
+    struct Case {
+        const char* what;
+        bool isPlayedByHost;
+        float expected;
+    };
+    for (const Case& c : { Case{ "left alone", false, 1.0f }, { "played meanwhile", true, 0.3f } }) {
+        SCOPED_TRACE(c.what);
+        control(*plugin, "Pulse").setValue(0.1f);
+        tell(command::OpenShapeEditor{ .generator = gate, .isBlockEditor = true, .zoomFrom = 0.25f });
+        const auto* const shown = sentWith<report::GeneratorOpened, SG>();
+        ASSERT_NE(shown, nullptr);
+        EXPECT_EQ(static_cast<int>(shown->SG_LFO_SHAPE.size()), shapes);
+        EXPECT_EQ(shown->settings.SG_PENCIL_MODE, PencilMode::block);
+        EXPECT_FLOAT_EQ(heard<report::ZoomWindow>().back().from, 0.25f);
+        play(10);
+        EXPECT_NE((sentWith<report::SlotValues, SG_EDITOR_SGC_FOR_GUI_UPDATE>()), nullptr);
+
+        tell(command::SelectShape{ gate, shapes - 1 });
+        play(10);
+        EXPECT_EQ(generator(gate).currentShape(), shapes - 1) << "its knob must not hold it back";
+        if (c.isPlayedByHost) control(*plugin, "Pulse").setValue(0.3f);
+        play();
+        tell(command::CloseShapeEditor{});
+        play(10);
+        EXPECT_FLOAT_EQ(position("Pulse"), c.expected);
+        EXPECT_EQ(heard<report::ShapeEditorClosed>().size(), 1u);
+        tell(command::CloseShapeEditor{});
+        EXPECT_TRUE(heard<report::ShapeEditorClosed>().empty()) << "it is closed already";
+    }
+}
+
+TEST_F(EditorCommands, SettingsStayWithinTheirRanges) {
+    SG_Settings& s = generator(gate).settings;
+    tell(command::LinkGrid{ gate, true }, command::SetGridX{ gate, 24 });
+    EXPECT_EQ(std::pair(s.SG_GRID_X, s.SG_GRID_Y), std::pair(24, 24));
+    tell(command::LinkGrid{ gate, false }, command::SetGridX{ gate, 0 }, command::SetGridY{ gate, 1000 });
+    EXPECT_EQ(std::pair(s.SG_GRID_X, s.SG_GRID_Y), std::pair(1, 64));
+    tell(command::SetPencil{ gate, PencilMode::step }, command::SetGridSnap{ gate, true }, command::SetUnit{ gate, 3 });
+    EXPECT_EQ(std::tuple(s.SG_PENCIL_MODE, s.SG_GRID_SNAP, s.SG_UNIT), std::tuple(+PencilMode::step, 1, 3));
+    tell(command::SetShapeSpeed{ gate, 1, 1e9f });
+    EXPECT_FLOAT_EQ(generator(gate).SG_LFO_SHAPE[1].speed, 1000.0f);
+    tell(command::SetShapeSpeed{ gate, 1, std::numeric_limits<float>::quiet_NaN() });
+    EXPECT_FLOAT_EQ(generator(gate).SG_LFO_SHAPE[1].speed, 1.0f);
+}
+
+TEST_F(EditorCommands, SlotKnobsMoveTheGeneratorAndSayTheirValue) {
+    tell(command::OpenShapeEditor{ gate });
+    tell(command::DragSlot{ gate, InputSlot::sync, 0.5f });
+    EXPECT_EQ(generator(gate).settings.SG_SYNC, 5);
+    tell(command::DragSlot{ space, InputSlot::sync, 0.9f });
+    EXPECT_NE(generator(space).settings.SG_SYNC, 8) << "the editor is open on another one";
+
+    const auto textOf = [&](int slot, float value) {
+        tell(command::DragSlot{ gate, slot, value });
+        for (const CommandRecord& record : reports)
+            if (record->as<report::SlotText>() != nullptr) {
+                writeValueText(*record);
+                return std::string(record->text.c_str());
+            }
+        return std::string();
+    };
+    EXPECT_EQ(textOf(InputSlot::range, 0.25f), "Range : 25.0 %");
+    EXPECT_EQ(textOf(99, 0.25f), "");
+
+    tell(command::DragSlot{ gate, InputSlot::morph, 0.9f });
+    EXPECT_EQ(heard<report::MorphDragBegan>().size(), 1u);
+    tell(command::DragSlot{ gate, InputSlot::morph, 0.95f });
+    EXPECT_TRUE(heard<report::MorphDragBegan>().empty());
+    tell(command::ReleaseSlot{ gate, InputSlot::morph, 0.95f });
+    EXPECT_EQ(heard<report::MorphDragEnded>().size(), 1u);
+    EXPECT_FLOAT_EQ(heard<report::MorphPosition>().back().position, 1.0f) << "the nearest shape";
+}
+
+TEST_F(EditorCommands, AFeederComesAndGoesWithItsSlot) {
+    const auto count = plugin->fx_chain.SGCHAIN.size();
+    const SG* const parent = &generator(gate);
+    const auto feederOf = [&](int slot) { return parent->settings.SGC_P[static_cast<std::size_t>(slot)]; };
+    tell(command::FeedSlot{ gate, InputSlot::range, true });
+    ASSERT_EQ(plugin->fx_chain.SGCHAIN.size(), count + 1);
+    const SG_Settings& made = generator({ 0, parent->settings.ID_LV, 0, feederOf(InputSlot::range) }).settings;
+    EXPECT_STREQ(made.SG_NAME, "LFO Range:GATE");
+    EXPECT_FLOAT_EQ(made.SG_GUI_POS_DEFAULT, 1.0f);
+    tell(command::FeedSlot{ parent->settings, InputSlot::range, false });
+    EXPECT_EQ(plugin->fx_chain.SGCHAIN.size(), count);
+    EXPECT_EQ(feederOf(InputSlot::range), -1);
+
+    tell(command::FeedSlot{ parent->settings, InputSlot::rate, false });
+    EXPECT_EQ(feederOf(InputSlot::rate), -1);
+    EXPECT_EQ(plugin->fx_chain.SGCHAIN.size(), count) << "the rate moves three other curves as well";
+}
+
+TEST_F(EditorCommands, KnobsGoBackAndForth) {
+    const int drive = place("Drive"), talk = place("Talk");
+    control(*plugin, "Drive").setValue(0.7f);
+    tell(command::StoreKnobValue{ drive, 0.2f });
+    control(*plugin, "Talk").setValue(0.4f);
+    tell(command::StoreKnobValue{ talk, 0.9f }, command::StoreKnobStep{ 999 });
+    EXPECT_EQ(heard<report::KnobUndo>().back().undoCount, 2);
+
+    struct Step {
+        bool isUndo;
+        int hostParam;
+        float value;
+        int undos, redos;
+    };
+    const Step steps[] = {
+        { true, talk, 0.9f, 1, 1 },   { true, drive, 0.2f, 0, 2 }, { true, -1, 0.0f, 0, 2 },
+        { false, drive, 0.7f, 1, 1 }, { false, talk, 0.4f, 2, 0 },
+    };
+    for (const Step& step : steps) {
+        if (step.isUndo)
+            tell(command::UndoKnob{});
+        else
+            tell(command::RedoKnob{});
+        const auto answer = heard<report::KnobUndo>().back();
+        EXPECT_EQ(answer.hostParam, step.hostParam);
+        EXPECT_FLOAT_EQ(answer.value, step.value);
+        EXPECT_EQ(std::pair(answer.undoCount, answer.redoCount), std::pair(step.undos, step.redos));
+        if (answer.hostParam >= 0)  // as the window does
+            plugin->fx_chain.host.HOST_PARAMS[static_cast<std::size_t>(answer.hostParam)]->setFromEditor(answer.value);
+    }
+
+    restore(*plugin, stateOf(*plugin));
+    play();
+    tell(command::UndoKnob{});
+    EXPECT_EQ(heard<report::KnobUndo>().back().hostParam, -1) << "the steps belong to another sound";
+}
+
+TEST_F(EditorCommands, EveryWindowIsToldEverything) {
+    tell(command::OpenShapeEditor{ gate });
+    for (const char* what : { "another window at once", "a window after a while" }) {
+        SCOPED_TRACE(what);
+        plugin->editor_alive = false;
+        if (what[1] == ' ') play();
+        plugin->editor_alive = true;
+        hear();
+        const auto* const elements = sentWith<report::ElementsBuilt, ElementList>();
+        ASSERT_NE(elements, nullptr);
+        EXPECT_GT(elements->size(), 18u);
+        EXPECT_FALSE(heard<report::ViewProportion>().empty() || heard<report::ThemeChanged>().empty());
+        EXPECT_FALSE(heard<report::PresetPanel>().empty() || heard<report::KnobUndo>().empty());
+        EXPECT_FALSE(heard<report::SnapshotsShown>().empty());
+        EXPECT_NE((sentWith<report::MidiMap, std::vector<MIDIMAP_Structure>>()), nullptr);
+        EXPECT_NE((sentWith<report::GeneratorOpened, SG>()), nullptr) << "it was being edited";
+    }
+}
+
+TEST_F(EditorCommands, AProjectThatLoadsIsShownInTheOpenEditor) {
+    const auto state = stateOf(*plugin);
+    tell(command::OpenShapeEditor{ gate });
+    const int loads = heard<report::GeneratorOpened>().back().loads;
+    restore(*plugin, state);
+    hear();
+    ASSERT_FALSE(heard<report::GeneratorOpened>().empty());
+    EXPECT_GT(heard<report::GeneratorOpened>().back().loads, loads);
+}
+
+TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoNews) {
+    for (int i = 0; i < 2000; ++i) ASSERT_TRUE(send(*plugin, command::RequestValueText{ 9 }));
+    juce::AudioBuffer<float> sound(2, samples);
+    juce::MidiBuffer midi;
+    for (int i = 0; i < 3000; ++i) plugin->processBlock(sound, midi);  // four seconds of sound: forty levels
+    plugin->savePreset({ .file = presetFolder().getChildFile("Late.txt") });
+    reports.clear();
+    play();
+    EXPECT_EQ(heard<report::ValueText>().size(), 2000u);
+    EXPECT_LE(heard<report::InputLevel>().size(), 1u);
+    EXPECT_EQ(heard<report::PresetSaved>().size(), 1u);
+}
+
+using StoppedHost = PluginTest;
+
+TEST_F(StoppedHost, IsStoodInForUntilItPlays) {
+    KELOAudioProcessor plugin;
+    plugin.editor_alive = true;
+    std::map<int, int> heard;
+    const auto tick = [&] {
+        juce::Thread::sleep(11);
+        plugin.standInForHost();
+        for (CommandRecord record; plugin.ring_engine_to_gui.pop(record);) ++heard[record->code];
+    };
+    choosePreset(plugin, presetFolder().getChildFile("Bass Engine.txt"));
+    for (int i = 0; i < 1000 && plugin.fx_chain.preset.PRESET_NAME != std::string("Bass Engine"); ++i) tick();
+    EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, "Bass Engine");
+    for (int i = 0; i < 1000 && heard[report::ElementsBuilt::code] == 0; ++i) tick();
+    EXPECT_GT(heard[report::ElementsBuilt::code], 0) << "a window that opens now is greeted, too";
+    EXPECT_FALSE(plugin.isHostRunning());
+
+    plugin.prepareToPlay(48000.0, 64);
+    juce::AudioBuffer<float> sound(2, 64);
+    juce::MidiBuffer midi;
+    plugin.processBlock(sound, midi);
+    EXPECT_TRUE(plugin.isHostRunning());
+    ASSERT_TRUE(send(plugin, command::SetWindowHeight{ 321 }));
+    plugin.standInForHost();
+    EXPECT_NE(plugin.gui_height, 321) << "the host's own thread does it";
+    plugin.suspendProcessing(true);
+    tick();
+    EXPECT_EQ(plugin.gui_height, 321);
+}
+
+}  // namespace
+}  // namespace tovex
