@@ -1,4 +1,4 @@
-// Holds all that the window shows, and hands the engine's reports to it.
+// Holds all that the window shows, hands the engine's reports to it, and does what its panels ask for.
 #pragma once
 
 #include "gui/performance_view.h"
@@ -9,18 +9,61 @@ namespace tovex {
 
 class KELO_GUI_MAIN : public juce::Component, public POST_COMMAND {
 public:
-    explicit KELO_GUI_MAIN(EditorContext& context);
+    KELO_GUI_MAIN(EditorContext& context, float faceRatio);
+    ~KELO_GUI_MAIN() override;
 
-    /// Reports in the order in which they came. Each panel gets its own, together with the payload.
+    /// Reports in the order in which they came. Each panel gets its own, together with the payload. While the hand is
+    /// drawing, what would replace the drawing waits: call it in every frame, with new reports or without.
     void COMMAND_execute_GUI_POST(std::vector<CommandRecord>& reports);
 
     KELO_OPENGL_FINAL_FX view;
     KELO_GUI_PRESET presetPanel;
-    std::unique_ptr<KELO_SG_EDITOR_COMMON> sgEditor;  // from the first time that a curve is opened
+
+    // --- The shape editor, made when it is first opened. It lies over everything else.
+    KELO_SG_EDITOR_COMMON* shapeEditor() const noexcept { return sgEditor.get(); }
+    bool isShapeEditorOpen() const noexcept { return sgEditor != nullptr && sgEditor->isVisible(); }
+    void showShapeEditor(bool isOpen);
+    /// What it shows: a copy of the engine's generator.
+    SG* generator() const noexcept { return sgCopy.get(); }
+    void setGenerator(std::unique_ptr<SG> newCopy);
+
+    void setProportion(float faceRatio);  // the engine has answered: the window comes to light
+    void setTheme(int theme) { context.theme = theme; }
+    void setPreference(int index, bool on);
+    void setLockMode(int mode);  // 0 none, 1..3, 4 the user's own
+    void moveRate(int choice);   // the rate control takes this step, 0..24
+    int rateChoice() const;      // -1 without such a control
+
+    void paint(juce::Graphics& g) override;
+    void resized() override;
+    void handleCommandMessage(int command) override;
+    bool keyPressed(const juce::KeyPress& key) override;
 
 private:
+    struct CommandRow;
+    static const CommandRow commandRows[];
+
+    void showHelp(int line);
+    void findPacks();
+    void choosePacks();
+    void closeShapeEditor();
+    const FFX_Element* findElement(std::initializer_list<int> types, const char* tag, int except = -1) const;
+    void captureMorph();
+    void captureAllMorphs();
+    void applyMorphs();
+    void frame(float seconds);
+
     EditorContext& context;
-    std::unique_ptr<SG> sgCopy;  // what the shape editor shows
+    std::unique_ptr<SG> sgCopy;
+    std::unique_ptr<KELO_SG_EDITOR_COMMON> sgEditor;
+    std::vector<CommandRecord> waitingReports;  // until a gesture in the shape editor ends
+    float faceRatio;                            // width to height
+    int shownHelp = -1;
+    juce::StringArray packFolders;
+    float blackness = 1.0f;  // nothing is shown half drawn
+    double hiddenSeconds = 0.0;
+    bool isAnswered = false;
+    FrameTicks ticks;
 };
 
 }  // namespace tovex

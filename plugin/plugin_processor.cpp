@@ -10,6 +10,7 @@
 #include "engine/dsp/xml.h"
 #include "plugin/commands.h"
 #include "plugin/factory_presets.h"
+#include "plugin/plugin_editor.h"
 #include "plugin/preferences.h"
 #include "resources/embedded.h"
 
@@ -82,7 +83,7 @@ bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) cons
 }
 
 juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() {
-    return new juce::GenericAudioProcessorEditor(*this);
+    return new KELOAudioProcessorEditor(*this);
 }
 
 void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {

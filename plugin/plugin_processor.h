@@ -155,7 +155,7 @@ public:
     Engine_FX_Chain fx_chain{ &bezier_table };
     PresetChange preset_change;
     bool midi_learn_mode = false;
-    int gui_height = 0;  // 0 = not known yet
+    std::atomic<int> gui_height{ 0 };  // of the window, 0 = not known yet; any thread may ask
 
     // ===== State of the service thread, for its commands =====
 

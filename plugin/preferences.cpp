@@ -49,6 +49,9 @@ bool isPreference(int index) {
 juce::File fileOf(int index) {
     return Paths::get(Folder::preferences).getChildFile(rows[index].file);
 }
+juce::File heightFile() {
+    return Paths::get(Folder::preferences).getChildFile("last_resized_H.txt");
+}
 juce::String desktop() {
     return juce::File::getSpecialLocation(juce::File::userDesktopDirectory).getFullPathName();
 }
@@ -72,6 +75,14 @@ bool writePreference(int index, bool on, const juce::String& folder) {
     }
     (void)replaceFile(fileOf(index), content);
     return on;
+}
+
+int readWindowHeight() {
+    return heightFile().loadFileAsString().getIntValue();
+}
+
+void writeWindowHeight(int height) {
+    (void)replaceFile(heightFile(), juce::String(height));
 }
 
 juce::String _get_ZARN_Preference_text(int index) {

@@ -23,6 +23,10 @@ bool readPreference(int index);
 /// there is no such folder. A file that can't be written leaves the old value for the next start.
 bool writePreference(int index, bool on, const juce::String& folder);
 
+/// The height at which the last window of any instance was left, 0 if there is none.
+int readWindowHeight();
+void writeWindowHeight(int height);
+
 /// The export folder for its index, nothing for every other.
 juce::String _get_ZARN_Preference_text(int index);
 

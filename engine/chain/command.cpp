@@ -47,11 +47,15 @@ void POST_COMMAND::usePool(CommandPool* poolOfTheEngine) {
 
 void POST_COMMAND::post(COMMAND_POST command) {
     if (next != nullptr) return next->post(std::move(command));
-    if (pool == nullptr) return queue.push_back(makeRecord(std::move(command)));
-    CommandRecord record = pool->take();
-    if (record == nullptr) return;
-    *record = std::move(command);
-    queue.push_back(std::move(record));
+    if (pool == nullptr) {
+        queue.push_back(makeRecord(std::move(command)));
+    } else {
+        CommandRecord record = pool->take();
+        if (record == nullptr) return;
+        *record = std::move(command);
+        queue.push_back(std::move(record));
+    }
+    commandWaits();
 }
 
 void POST_COMMAND::fill_all_posts(std::vector<CommandRecord>& out) {

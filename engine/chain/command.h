@@ -192,6 +192,9 @@ public:
     /// Appends the waiting records in the order they were posted, and empties the queue.
     void fill_all_posts(std::vector<CommandRecord>& out);
 
+protected:
+    virtual void commandWaits() {}  // a command has entered the queue; whoever waits for one is told here
+
 private:
     CommandPool* pool = nullptr;
     POST_COMMAND* next = nullptr;

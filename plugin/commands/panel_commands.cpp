@@ -5,6 +5,7 @@
 #include "engine/chain/messages/view_messages.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
+#include "plugin/preferences.h"
 
 namespace tovex {
 namespace {
@@ -41,7 +42,8 @@ constexpr CommandRow rows[] = {
     }>(),
     inEngine<refreshVisibility>(),
     inEngine<[](Processor& p, const command::SetPresetLock& c) { p.fx_chain.preset.PresetLockMode = c.lockMode; }>(),
-    inEngine<[](Processor& p, const command::SetWindowHeight& c) { p.gui_height = c.height; }>(),
+    inService<[](Processor&, const command::SetWindowHeight& c) { writeWindowHeight(c.height); },
+              [](Processor& p, const command::SetWindowHeight& c) { p.gui_height = c.height; }>(),
     inEngine<setManualId>(),
 };
 

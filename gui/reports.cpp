@@ -1,0 +1,302 @@
+// Which panel hears which report of the engine: one row each.
+
+#include "engine/chain/messages/grid_messages.h"
+#include "engine/chain/messages/handler.h"
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/preset_messages.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/chain/messages/view_messages.h"
+#include "engine/dsp/foreign_text.h"
+#include "gui/editor_command.h"
+#include "gui/main_panel.h"
+
+#include <array>
+
+namespace tovex {
+namespace {
+
+using Main = KELO_GUI_MAIN;
+
+const juce::Colour green{ 0xff9cc4a3 }, violet{ 0xffc1a0ff };
+
+template <typename Object>
+std::unique_ptr<Object> payloadOf(COMMAND_POST& record) {
+    return record.payload.take<Object>();
+}
+
+// The shape editor's panels are there when they are there.
+template <typename Action>
+void withEditor(Main& main, Action&& action) {
+    if (auto* const editor = main.shapeEditor()) action(*editor);
+}
+template <typename Action>
+void withTools(Main& main, Action&& action) {
+    withEditor(main, [&](auto& editor) {
+        if (editor.PROPS != nullptr) action(*editor.PROPS);
+    });
+}
+template <typename Action>
+void withTilePanels(Main& main, Action&& action) {
+    withEditor(main, [&](auto& editor) {
+        if (editor.PROPS != nullptr) action(*editor.PROPS);
+        if (editor.LOAD != nullptr) action(*editor.LOAD);
+    });
+}
+template <typename Action>
+void withGrid(Main& main, Action&& action) {
+    withEditor(main, [&](auto& editor) {
+        if (editor.WLM_SCREEN != nullptr) action(*editor.WLM_SCREEN);
+    });
+}
+
+// ------------------------------------------------------------------------------------------------ presets
+
+PresetPanelState stateOf(const report::PresetPanel& panel, const COMMAND_POST& record) {
+    return { .name = textFromBytes(record.text.c_str()),
+             .edited = panel.isEdited,
+             .helpOpen = panel.isHelpOpen,
+             .settingsOpen = panel.isSettingsOpen,
+             .layout = panel.meterLayout,
+             .lock = panel.lockMode + 1,
+             .learnOn = panel.isLearning,
+             .favourite = panel.isFavourite };
+}
+
+void showPreset(Main& main, const report::PresetPanel& panel, COMMAND_POST& record) {
+    main.presetPanel.set_PRESET(stateOf(panel, record));
+    main.view.setLockMode(panel.lockMode + 1);
+}
+
+// ------------------------------------------------------------------------------------------------ the face
+
+void showInput(Main& main, const report::InputLevel& level) {
+    main.presetPanel.meter(KELO_VUMETER::input).setLevels(level.left, level.right);
+    main.presetPanel.meter(KELO_VUMETER::input).setHostStopped(level.isStopped);
+    main.view.setTransport(!level.isStopped, level.isSynced);
+}
+
+void showOutput(Main& main, const report::OutputLevel& level) {
+    main.presetPanel.meter(KELO_VUMETER::output).setLevels(level.left, level.right);
+}
+
+void showMidiMap(Main& main, const report::MidiMap& report, COMMAND_POST& record) {
+    auto map = payloadOf<std::vector<MIDIMAP_Structure>>(record);
+    if (map == nullptr) return;
+    main.presetPanel.setLearning(report.isLearning, report.keepsMap, report.asksToKeep, static_cast<int>(map->size()));
+    main.view.setLearning(report.isLearning, std::move(*map));
+}
+
+void showKnobUndo(Main& main, const report::KnobUndo& undo) {
+    main.presetPanel.setKnobUndo(undo.undoCount > 0, undo.redoCount > 0);
+    if (undo.hostParam >= 0) main.view.moveControl(undo.hostParam, undo.value);
+}
+
+void changePreference(Main& main, const report::PreferenceChanged& changed) {
+    main.setPreference(changed.preference, changed.isOn);
+    main.view.set_Preference(changed.preference, changed.isOn, true);
+}
+
+// ------------------------------------------------------------------------------------------------ the shape editor
+
+void openGenerator(Main& main, const report::GeneratorOpened&, COMMAND_POST& record) {
+    auto generator = payloadOf<SG>(record);
+    if (generator == nullptr) return;
+    main.showShapeEditor(true);
+    main.setGenerator(std::move(generator));
+}
+
+/// Without an editor the copy waits for one.
+template <typename Report>
+void updateGenerator(Main& main, const Report&, COMMAND_POST& record) {
+    auto generator = payloadOf<SG>(record);
+    if (generator == nullptr) return;
+    if (main.shapeEditor() != nullptr) main.showShapeEditor(true);
+    main.setGenerator(std::move(generator));
+}
+
+/// Null for a shape that the copy doesn't have.
+KELO_SHAPE_Store* shapeAt(Main& main, int index) {
+    SG* const generator = main.generator();
+    if (generator == nullptr || index < 0 || index >= static_cast<int>(generator->SG_LFO_SHAPE.size())) return nullptr;
+    return &generator->SG_LFO_SHAPE[static_cast<std::size_t>(index)];
+}
+
+template <typename Report>
+void changeShape(Main& main, const Report& changed, COMMAND_POST& record) {
+    const auto newShape = payloadOf<KELO_SHAPE_Store>(record);
+    KELO_SHAPE_Store* const shape = shapeAt(main, changed.shape);
+    if (newShape == nullptr || shape == nullptr) return;
+    std::swap(*shape, *newShape);
+    withEditor(main, [&](auto& editor) { editor.shapeChanged(changed.shape); });
+}
+
+void changeSpeed(Main& main, const report::ShapeSpeed& changed) {
+    KELO_SHAPE_Store* const shape = shapeAt(main, changed.shape);
+    if (shape == nullptr) return;
+    shape->speed = changed.speed;
+    withEditor(main, [&](auto& editor) { editor.shapeChanged(changed.shape); });
+}
+
+void moveMorph(Main& main, const report::MorphPosition& morph) {
+    if (main.generator() == nullptr) return;
+    main.generator()->set_morph_position(morph.position);
+    withEditor(main, [](auto& editor) { editor.reset_SG_SHAPE_SELECT(); });
+}
+
+void showMorph(Main& main, const report::MorphedShape& morph, COMMAND_POST& record) {
+    auto shape = payloadOf<KELO_SHAPE_Store>(record);
+    withEditor(main, [&](auto& editor) {
+        if (shape != nullptr && !morph.standsOnShape)
+            editor.showMorph(std::move(shape));
+        else
+            editor.endMorph();
+    });
+}
+
+void flashEditor(Main& main, juce::Colour colour) {
+    if (main.isShapeEditorOpen()) main.shapeEditor()->flash(colour);
+}
+
+void showSlotValues(Main& main, const report::SlotValues&, COMMAND_POST& record) {
+    const auto* const values = record.payload.get<SG_EDITOR_SGC_FOR_GUI_UPDATE>();
+    if (values != nullptr) withEditor(main, [&](auto& editor) { editor.showLive(*values); });
+}
+
+// ------------------------------------------------------------------------------------------------ the table
+
+struct ReportRow {
+    int code;
+    void (*show)(Main& main, COMMAND_POST& record);
+    bool waitsForGesture = false;  // it would replace what the hand is drawing
+};
+
+template <auto show>
+constexpr ReportRow at() {
+    return { codeHandledBy<show>, handle<show> };
+}
+template <auto show>
+constexpr ReportRow afterGesture() {
+    return { codeHandledBy<show>, handle<show>, true };
+}
+
+constexpr ReportRow rows[] = {
+    at<[](Main& m, const report::ViewProportion& r) { m.setProportion(r.widthToHeight); }>(),
+    at<[](Main& m, const report::ThemeChanged& r) { m.setTheme(r.theme); }>(),
+    at<changePreference>(),
+
+    at<[](Main& m, const report::FactoryPresetsInstalled& r) { m.presetPanel.presetsInstalled(r.failures); }>(),
+    at<[](Main& m, const report::PresetSaved&, COMMAND_POST& record) { m.presetPanel.saveAnswered(record); }>(),
+    at<[](Main& m, const report::PresetAdded&, COMMAND_POST& record) { m.presetPanel.saveAnswered(record); }>(),
+    at<[](Main& m, const report::PresetNotSaved&, COMMAND_POST& record) { m.presetPanel.saveAnswered(record); }>(),
+    at<[](Main& m, const report::PresetLoaded& r, COMMAND_POST& record) {
+        m.presetPanel.presetLoaded(r, textFromBytes(record.text.c_str()));
+    }>(),
+    at<[](Main& m, const report::PresetNotLoaded& r) { m.presetPanel.loadFailed(r); }>(),
+    at<showPreset>(),
+    at<[](Main& m, const report::SnapshotsShown& r) { m.presetPanel.showSnapshots(r.last); }>(),
+    at<[](Main& m, const report::SnapshotSet& r, COMMAND_POST& record) {
+        if (auto shape = payloadOf<KELO_SHAPE_Store>(record)) m.presetPanel.setSnapshot(r.snapshot, std::move(shape));
+    }>(),
+
+    at<showInput>(),
+    at<showOutput>(),
+    at<[](Main& m, const report::ElementsBuilt&, COMMAND_POST& record) {
+        if (auto list = payloadOf<ElementList>(record)) m.view.set_FFX_List_And_Rebuilt_OPENGL(std::move(list));
+    }>(),
+    at<[](Main& m, const report::ElementMoved& r, COMMAND_POST& record) {
+        m.view.set_FFX_UPDATE_OPENGL(r, payloadOf<KELO_SHAPE_Store>(record));
+    }>(),
+    at<[](Main& m, const report::CurveTrail& r, COMMAND_POST& record) {
+        m.view.set_FFX_UPDATE_WTS_OPENGL(r.element, payloadOf<KELO_SHAPE_Store>(record));
+    }>(),
+    at<[](Main& m, const report::ElementVisible& r) { m.view.setShown(r.element, r.isVisible); }>(),
+    at<[](Main& m, const report::ValueText& r, COMMAND_POST& record) {
+        m.view.set_FFX_Label_Value(r.element, record.text.c_str(), r.isEditing);
+    }>(),
+    at<[](Main& m, const report::SelectorsMoved&) { m.view.update_HIDE_SHOW_FFX(); }>(),
+    at<showKnobUndo>(),
+    at<[](Main& m, const report::RateChosen& r) { m.moveRate(r.choice); }>(),
+    at<showMidiMap>(),
+    at<[](Main& m, const report::MidiActivity&) { m.presetPanel.midiActivity(); }>(),
+
+    afterGesture<openGenerator>(),
+    afterGesture<updateGenerator<report::GeneratorChanged>>(),
+    afterGesture<updateGenerator<report::GeneratorSent>>(),
+    afterGesture<changeShape<report::ShapeChanged>>(),
+    afterGesture<changeShape<report::ShapeReplaced>>(),
+    afterGesture<changeSpeed>(),
+    at<[](Main& m, const report::ShapeEditorClosed&) { m.showShapeEditor(false); }>(),
+    at<[](Main& m, const report::StrokesOutdated&) { withEditor(m, [](auto& editor) { editor.forgetHistory(); }); }>(),
+    at<[](Main& m, const report::ShapeUndoStored& r) {
+        withEditor(m, [&](auto& editor) { editor.setUndoStored(r.isStored); });
+    }>(),
+    at<[](Main& m, const report::ZoomWindow& r) {
+        withEditor(m, [&](auto& editor) { editor.armZoom(r.from, r.to, r.isByWheel); });
+    }>(),
+    at<showMorph>(),
+    at<[](Main& m, const report::MorphDragBegan&) { withEditor(m, [](auto& editor) { editor.endMorph(); }); }>(),
+    at<[](Main& m, const report::MorphDragEnded&) { withEditor(m, [](auto& editor) { editor.endMorph(); }); }>(),
+    at<moveMorph>(),
+    at<showSlotValues>(),
+    at<[](Main& m, const report::SlotText&, COMMAND_POST& record) {
+        withTools(m, [&](auto& tools) { tools.showCaption(textFromBytes(record.text.c_str())); });
+    }>(),
+    at<[](Main& m, const report::FlashGridStart&) {
+        flashEditor(m, green);
+        withTools(m, [](auto& tools) { tools.restore_from_clicked(); });
+    }>(),
+    at<[](Main& m, const report::FlashEdit&) { flashEditor(m, violet); }>(),
+    at<[](Main& m, const report::FlashListFull&) {
+        flashEditor(m, violet);
+        withEditor(m, [](auto& editor) { editor.postCommandMessage(EditorCommand::flashTiles); });
+    }>(),
+
+    at<[](Main& m, const report::TileFlashed& r) {
+        withTilePanels(m, [&](auto& panel) { panel.flashTile(r.tile, r.isStrong); });
+    }>(),
+    at<[](Main& m, const report::TileMarked& r) { withTools(m, [&](auto& tools) { tools.markTile(r.tile); }); }>(),
+    at<[](Main& m, const report::TileReset& r) { withTools(m, [&](auto& tools) { tools.resetTile(r.tile); }); }>(),
+    at<[](Main& m, const report::TilesCleared&) { withTilePanels(m, [](auto& panel) { panel.clearTiles(); }); }>(),
+    at<[](Main& m, const report::TileSet& r, COMMAND_POST& record) {
+        const auto shape = payloadOf<KELO_SHAPE_Store>(record);
+        if (shape == nullptr) return;
+        withTilePanels(m, [&](auto& panel) { panel.setTile(r.tile, std::make_unique<KELO_SHAPE_Store>(*shape)); });
+    }>(),
+
+    at<[](Main& m, const report::GridRecall& r) {
+        withGrid(m, [&](auto& grid) { grid.setRecall(r.codes, r.level); });
+    }>(),
+    at<[](Main& m, const report::GridRateChosen& r) { withGrid(m, [&](auto& grid) { grid.flashRate(r.choice); }); }>(),
+};
+
+constexpr int firstReport = firstCommandCode, lastReport = 579;
+
+constexpr auto table = [] {
+    std::array<const ReportRow*, lastReport - firstReport + 1> byCode{};
+    for (const ReportRow& row : rows) byCode[static_cast<std::size_t>(row.code - firstReport)] = &row;
+    return byCode;
+}();
+
+const ReportRow* findReport(int code) {
+    return code >= firstReport && code <= lastReport ? table[static_cast<std::size_t>(code - firstReport)] : nullptr;
+}
+
+}  // namespace
+
+void KELO_GUI_MAIN::COMMAND_execute_GUI_POST(std::vector<CommandRecord>& reports) {
+    const auto isDrawing = [this] { return isShapeEditorOpen() && sgEditor->isInGesture(); };
+    if (!isDrawing())
+        for (const auto& record : std::exchange(waitingReports, {})) findReport(record->code)->show(*this, *record);
+    for (CommandRecord& record : reports) {
+        const ReportRow* const row = record != nullptr && record->pending ? findReport(record->code) : nullptr;
+        if (row == nullptr) continue;
+        if (row->waitsForGesture && (isDrawing() || !waitingReports.empty()))
+            waitingReports.push_back(std::move(record));
+        else
+            row->show(*this, *record);
+    }
+    reports.clear();
+}
+
+}  // namespace tovex

@@ -1,0 +1,171 @@
+#include "plugin/plugin_editor.h"
+
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/dsp/paths.h"
+#include "gui/popup_menu.h"
+#include "gui/update_file.h"
+#include "gui/window_layout.h"
+#include "plugin/plugin_processor.h"
+
+#include <algorithm>
+
+namespace tovex {
+namespace {
+
+constexpr const char* presetHeader = "ZARN Tovex";
+constexpr int hiddenRate = 10;               // reports are read so many times a second while no window shows
+constexpr std::uint32_t heightRestMs = 500;  // a window that is being dragged passes through hundreds of heights
+
+/// The highest screen decides how large a window may open. Hosts without one may ask for a window as well.
+int screenWidth() {
+    juce::Rectangle<int> highest;
+    for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
+        if (display.userArea.getHeight() > highest.getHeight()) highest = display.userArea;
+    return highest.isEmpty() ? 1920 : std::max(400, highest.getWidth());
+}
+
+std::array<bool, Preference::count> readPreferences() {
+    std::array<bool, Preference::count> preferences{};
+    for (int i = 0; i < Preference::count; ++i) preferences[static_cast<std::size_t>(i)] = readPreference(i);
+    return preferences;
+}
+
+}  // namespace
+
+KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processorToShow)
+    : AudioProcessorEditor(processorToShow),
+      owner(processorToShow),
+      context{ .prompts = prompts,
+               .files = files,
+               .controls = owner.fx_chain.host.HOST_PARAMS,
+               .preferences = readPreferences() },
+      sliders(owner),
+      ticks([this](float) {
+          if (isShowing())
+              tick();
+          else
+              ticks.sleep();
+      }) {
+    setLookAndFeel(&PopupMenuLookAndFeel::shared());
+    setOpaque(true);
+    for (CommandRecord old; owner.ring_engine_to_gui.pop(old);) old.reset();  // told to an earlier window
+    main_panel = std::make_unique<KELO_GUI_MAIN>(context, owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
+    main_panel->forwardTo(*this);
+    addAndMakeVisible(*main_panel);
+    addAndMakeVisible(sliders);
+    addChildComponent(prompts);
+
+    const double ratio = windowRatio(owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
+    size_constrainer.setMinimumSize(juce::roundToInt(smallestWindowHeight * ratio), smallestWindowHeight);
+    size_constrainer.setFixedAspectRatio(ratio);
+    setConstrainer(&size_constrainer);
+    setResizable(true, true);
+    savedHeight = owner.gui_height > 0 ? owner.gui_height.load() : readWindowHeight();
+    const auto size = firstWindowSize(ratio, screenWidth(), savedHeight);
+    setSize(size.x, size.y);
+    owner.editor_alive = true;
+    startTimerHz(hiddenRate);
+}
+
+KELOAudioProcessorEditor::~KELOAudioProcessorEditor() {
+    rememberHeight(true);
+    main_panel.reset();  // ends its gestures, which may still post
+    sendCommands();
+    setLookAndFeel(nullptr);
+    setConstrainer(nullptr);
+    owner.editor_alive = false;
+}
+
+void KELOAudioProcessorEditor::resized() {
+    if (main_panel == nullptr) return;
+    main_panel->setBounds(getLocalBounds());
+    sliders.setBounds(main_panel->view.getBounds());
+    prompts.setBounds(getLocalBounds());
+}
+
+// ------------------------------------------------------------------------------------------------ time
+
+/// The slow clock. While the window shows, frames take over.
+void KELOAudioProcessorEditor::timerCallback() {
+    if (!isShowing()) return tick();
+    ticks.wake();
+}
+
+void KELOAudioProcessorEditor::tick() {
+    readReports();
+    sendCommands();
+    rememberHeight(false);
+}
+
+void KELOAudioProcessorEditor::readReports() {
+    const auto waiting = owner.ring_engine_to_gui.size();
+    CommandRecord record;
+    for (std::uint64_t i = 0; i < waiting && owner.ring_engine_to_gui.pop(record); ++i)
+        reports.push_back(std::move(record));
+    main_panel->COMMAND_execute_GUI_POST(reports);
+    if (!main_panel->view.elements().empty()) sliders.setVisible(false);
+}
+
+void KELOAudioProcessorEditor::sendCommands() {
+    fill_all_posts(commands);
+    const auto unsent = std::ranges::find_if_not(
+        commands, [this](CommandRecord& command) { return owner.ring_gui_to_engine.push(command); });
+    commands.erase(commands.begin(), unsent);
+}
+
+void KELOAudioProcessorEditor::rememberHeight(bool atOnce) {
+    const std::uint32_t now = juce::Time::getMillisecondCounter();
+    if (std::exchange(lastHeight, getHeight()) != getHeight()) heightChangedMs = now;
+    if (getHeight() == savedHeight || (!atOnce && now - heightChangedMs < heightRestMs)) return;
+    savedHeight = getHeight();
+    post(command::SetWindowHeight{ .height = savedHeight });
+}
+
+// ------------------------------------------------------------------------------------------------ dropped files
+
+/// Hosts ask in every frame of a drag. The first answer holds for all of it.
+const DroppedFile& KELOAudioProcessorEditor::classify(const juce::StringArray& paths) {
+    if (std::exchange(draggedPaths, paths) != paths)
+        dragged = classifyDrop(paths, presetHeader, juce::ModifierKeys::getCurrentModifiersRealtime().isShiftDown());
+    return dragged;
+}
+
+bool KELOAudioProcessorEditor::isInterestedInFileDrag(const juce::StringArray& paths) {
+    return classify(paths).kind != DroppedFile::nothing;
+}
+
+void KELOAudioProcessorEditor::fileDragEnter(const juce::StringArray& paths, int, int) {
+    constexpr Drop overlays[] = { Drop::none, Drop::update, Drop::pack, Drop::preset, Drop::none };
+    const DroppedFile& file = classify(paths);
+    main_panel->view.showDrop(overlays[file.kind], file.name);
+}
+
+void KELOAudioProcessorEditor::fileDragExit(const juce::StringArray&) {
+    draggedPaths.clear();
+    main_panel->view.showDrop(Drop::none, {});
+}
+
+void KELOAudioProcessorEditor::filesDropped(const juce::StringArray& paths, int, int) {
+    const DroppedFile file = classify(paths);
+    fileDragExit(paths);
+    if (file.kind == DroppedFile::update) installUpdate(file.file);
+    if (file.kind == DroppedFile::pack) main_panel->presetPanel.import_PRESET_Pack(file.file.getFullPathName());
+    if (file.kind == DroppedFile::preset) main_panel->presetPanel.importPreset(file.file);
+}
+
+void KELOAudioProcessorEditor::installUpdate(const juce::File& archive) {
+    files.run(
+        *this, [archive] { return tovex::installUpdate(archive, Paths::get(Folder::updates)); },
+        [this](const UpdateResult& result) {
+            if (!result.isInstalled)
+                return prompts.inform(
+                    *this, "Couldn't Install update",
+                    "Update couldn't be Installed (could not write file), Please check your permissions.");
+            prompts.inform(*this, "New update Successfully installed",
+                           result.readMe.isEmpty()
+                               ? juce::String()
+                               : result.readMe + "\n\nPlease save and reload your project to apply changes.\n\n");
+        });
+}
+
+}  // namespace tovex

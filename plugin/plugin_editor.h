@@ -1,0 +1,62 @@
+// The window that the host opens. It lives from then until the host closes it, often within the same second, and may
+// never be shown at all. Everything here runs on the message thread.
+#pragma once
+
+#include "gui/dropped_file.h"
+#include "gui/main_panel.h"
+#include "gui/window_prompts.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+namespace tovex {
+
+class KELOAudioProcessor;
+
+class KELOAudioProcessorEditor : public juce::AudioProcessorEditor,
+                                 public juce::FileDragAndDropTarget,
+                                 public POST_COMMAND,
+                                 private juce::AsyncUpdater,
+                                 private juce::Timer {
+public:
+    explicit KELOAudioProcessorEditor(KELOAudioProcessor& processor);
+    ~KELOAudioProcessorEditor() override;
+
+    void resized() override;
+
+    bool isInterestedInFileDrag(const juce::StringArray& files) override;
+    void fileDragEnter(const juce::StringArray& files, int x, int y) override;
+    void fileDragExit(const juce::StringArray& files) override;
+    void filesDropped(const juce::StringArray& files, int x, int y) override;
+
+    KELO_GUI_MAIN& mainPanel() noexcept { return *main_panel; }
+
+private:
+    void timerCallback() override;
+    void commandWaits() override { triggerAsyncUpdate(); }
+    void handleAsyncUpdate() override { sendCommands(); }
+
+    void tick();
+    void readReports();
+    void sendCommands();
+    void rememberHeight(bool atOnce);
+    const DroppedFile& classify(const juce::StringArray& files);
+    void installUpdate(const juce::File& archive);
+
+    KELOAudioProcessor& owner;
+    WindowPrompts prompts;
+    FileWorker files;
+    EditorContext context;
+    std::unique_ptr<KELO_GUI_MAIN> main_panel;
+    juce::GenericAudioProcessorEditor sliders;  // while there is no face to play on
+    juce::ComponentBoundsConstrainer size_constrainer;
+    std::vector<CommandRecord> commands;  // in the order in which they were posted; a full ring leaves some here
+    std::vector<CommandRecord> reports;
+    FrameTicks ticks;
+
+    int savedHeight = 0, lastHeight = 0;
+    std::uint32_t heightChangedMs = 0;
+    DroppedFile dragged;
+    juce::StringArray draggedPaths;
+};
+
+}  // namespace tovex

@@ -1,0 +1,96 @@
+// The window without a display: what it hears, what it sends, and what it does with nonsense.
+
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/preset_messages.h"
+#include "engine/chain/messages/view_messages.h"
+#include "gui/editor_command.h"
+#include "plugin/plugin_editor.h"
+#include "tests/plugin/plugin_rig.h"
+#include "tests/support/message_loop.h"
+
+#include <random>
+
+namespace tovex {
+namespace {
+
+class Editor : public PluginTest {
+protected:
+    void SetUp() override {
+        PluginTest::SetUp();
+        ASSERT_TRUE(presetFolder().createDirectory().wasOk());  // or each test writes a hundred factory presets
+    }
+    static std::unique_ptr<KELOAudioProcessorEditor> open(KELOAudioProcessor& plugin) {
+        return std::unique_ptr<KELOAudioProcessorEditor>(
+            dynamic_cast<KELOAudioProcessorEditor*>(plugin.createEditorIfNeeded()));
+    }
+    static std::vector<int> sentTo(KELOAudioProcessor& plugin) {
+        std::vector<int> codes;
+        for (CommandRecord command; plugin.ring_gui_to_engine.pop(command);) codes.push_back(command->code);
+        return codes;
+    }
+};
+
+TEST_F(Editor, SendsCommandsInTheOrderOfTheHand) {
+    KELOAudioProcessor plugin;
+    auto window = open(plugin);
+    KELO_GUI_MAIN& main = window->mainPanel();
+    sentTo(plugin);
+    main.presetPanel.post(command::SetHelpOpen{});
+    main.view.post(command::RefreshVisibility{});
+    main.presetPanel.post(command::SetPresetEdited{});
+    test::pumpMessages();
+    EXPECT_THAT(sentTo(plugin), testing::ElementsAre(command::SetHelpOpen::code, command::RefreshVisibility::code,
+                                                     command::SetPresetEdited::code));
+    // A full ring keeps nobody waiting, and nothing is lost.
+    for (int i = 0; i < 9000; ++i) main.post(command::SetMeterLayout{ .layout = i });
+    test::pumpMessages();
+    std::vector<int> layouts;
+    ASSERT_TRUE(test::pumpUntil([&] {
+        for (CommandRecord command; plugin.ring_gui_to_engine.pop(command);)
+            if (const auto* const layout = command->as<command::SetMeterLayout>()) layouts.push_back(layout->layout);
+        return layouts.size() == 9000;
+    }));
+    EXPECT_TRUE(std::ranges::is_sorted(layouts));
+}
+
+TEST_F(Editor, ComesBackAtTheHeightItWasLeftWith) {
+    KELOAudioProcessor plugin;
+    auto window = open(plugin);
+    window->setSize(748, 300);
+    window.reset();
+    render(plugin, steadyTone(0.01), {});
+    EXPECT_EQ(open(plugin)->getHeight(), 300);
+    ASSERT_TRUE(test::pumpUntil([] { return readWindowHeight() == 300; })) << "and so do other instances";
+}
+
+TEST_F(Editor, IgnoresReportsThatMakeNoSense) {
+    KELOAudioProcessor plugin;
+    const auto window = open(plugin);
+    render(plugin, steadyTone(0.05), {});
+    std::mt19937 random(1);
+    std::vector<CommandRecord> reports;
+    for (int round = 0; round < 20; ++round)
+        for (int code = 490; code < 600; ++code) {
+            COMMAND_POST report;
+            report.code = code;
+            report.text.set(std::string(random() % 300, static_cast<char>(random())));
+            switch (random() % 4) {
+                case 0:
+                    report.payload = CommandPayload(std::make_unique<KELO_SHAPE_Store>());
+                    break;
+                case 1:
+                    report.payload = CommandPayload(std::make_unique<SG>());
+                    break;
+                case 2:
+                    report.payload = CommandPayload(std::make_unique<ElementList>());
+                    break;
+            }
+            reports.push_back(makeRecord(std::move(report)));
+        }
+    window->mainPanel().COMMAND_execute_GUI_POST(reports);
+    test::pumpMessages();
+    window->createComponentSnapshot(window->getLocalBounds());
+}
+
+}  // namespace
+}  // namespace tovex
