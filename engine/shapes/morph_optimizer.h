@@ -1,0 +1,21 @@
+// Shapes of one generator melt into each other segment by segment. They do it best when their segments begin and end at
+// the same places.
+#pragma once
+
+#include "engine/shapes/shapes.h"
+
+#include <vector>
+
+namespace tovex {
+
+/// Cuts every shape where its neighbours in the list have points, or where any shape has one if `all` is set. Stairs
+/// are brought onto one grid. A shape that would get more than `mostSegments` stays as it is. The curves stay; only the
+/// grid data is not touched.
+void optimizeMorphs(std::vector<KELO_SHAPE_Store>& shapes, bool all, fast_Bezier* curves);
+/// Flat shapes become one segment, so that they can follow any other.
+void simplifyFlatShapes(std::vector<KELO_SHAPE_Store>& shapes);
+
+/// What the editors make at most of one shape. Files may hold more.
+inline constexpr std::size_t mostEditedSegments = 2048;
+
+}  // namespace tovex

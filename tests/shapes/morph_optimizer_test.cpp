@@ -1,0 +1,63 @@
+#include "engine/shapes/morph_optimizer.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace tovex {
+namespace {
+
+KELO_SHAPE_Store shapeOf(std::initializer_list<KELO_SHAPE_SEGMENT_Store> segments) {
+    KELO_SHAPE_Store shape;
+    shape.segments = segments;
+    return shape;
+}
+
+float meanDifference(KELO_SHAPE_Store a, KELO_SHAPE_Store b) {
+    fast_Bezier curves;
+    float sum = 0.0f;
+    for (int i = 0; i < 1000; ++i) {
+        const float x = (static_cast<float>(i) + 0.5f) / 1000.0f;
+        sum += std::abs(a.get_value_at_X_Position(x, &curves) - b.get_value_at_X_Position(x, &curves));
+    }
+    return sum / 1000.0f;
+}
+
+TEST(MorphOptimizer, BringsPointsToTheSamePlacesAndKeepsTheCurves) {
+    const std::vector<KELO_SHAPE_Store> before{
+        shapeOf({ { 0, 0, 0.2f, 0.6f, 0.3f, 1 }, { 0.3f, 1, 0.5f, 0.5f, 1, 0 } }),
+        shapeOf({ { 0, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f }, { 0.5f, 0.5f, 0.5f, 0.5f, 1, 0.5f } }),
+        shapeOf({ { 0, 1, 0.6f, 0.3f, 0.7f, 0 }, { 0.7f, 0, 0.1f, 0.5f, 1, 0.8f } }),
+        shapeOf({ { 0, 0, 0.5f, 0.5f, 0.8f, 1 }, { 0.8f, 1, 0.5f, 0.5f, 1, 0 } }),
+    };
+    fast_Bezier curves;
+    for (const bool all : { false, true }) {
+        std::vector<KELO_SHAPE_Store> shapes = before;
+        optimizeMorphs(shapes, all, &curves);
+        for (std::size_t i = 0; i < shapes.size(); ++i)
+            EXPECT_LT(meanDifference(shapes[i], before[i]), 0.01f) << "shape " << i;
+        const std::size_t counts[2][4] = { { 2, 3, 3, 3 }, { 4, 4, 4, 4 } };
+        for (std::size_t i = 0; i < shapes.size(); ++i) EXPECT_EQ(shapes[i].segments.size(), counts[all][i]) << i;
+    }
+}
+
+TEST(MorphOptimizer, PutsStairsOnOneGrid) {
+    std::vector<KELO_SHAPE_Store> stairs{
+        shapeOf({ { 0, 0.2f, 0.5f, 0.5f, 0.25f, 0.2f },
+                  { 0.25f, 0.2f, 0.5f, 0.5f, 0.25f, 1 },
+                  { 0.25f, 1, 0.5f, 0.5f, 1, 1 } }),
+        shapeOf({ { 0, 0, 0.5f, 0.5f, 0.5f, 0 },
+                  { 0.5f, 0, 0.5f, 0.5f, 0.5f, 0.7f },
+                  { 0.5f, 0.7f, 0.5f, 0.5f, 1, 0.7f } }),
+    };
+    const std::vector<KELO_SHAPE_Store> before = stairs;
+    fast_Bezier curves;
+    optimizeMorphs(stairs, false, &curves);
+    for (std::size_t i = 0; i < stairs.size(); ++i) {
+        EXPECT_EQ(stairs[i].segments.size(), 7u) << "four steps with jumps between them";
+        EXPECT_LT(meanDifference(stairs[i], before[i]), 1e-6f);
+    }
+}
+
+}  // namespace
+}  // namespace tovex
