@@ -92,7 +92,7 @@ Segment mixed(const Segment& a, const Segment& b, float weightOfB) noexcept {
 void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
     const std::vector<KELO_SHAPE_Store>& shapes = sg.SG_LFO_SHAPE;
     const int count = static_cast<int>(shapes.size());
-    const float position = clamp01(sg.get_morph_position());
+    const float position = sg.grid.isOn() ? 1.0f : clamp01(sg.get_morph_position());
     const float distance = 1.0f / static_cast<float>(std::max(1, count - 1));  // between neighbours
     const int nearest = quantize_01(position, count);
     const float nearestPosition = nearest == count - 1 ? 1.0f : static_cast<float>(nearest) * distance;
@@ -128,7 +128,8 @@ SG::SG() : SG_LFO_SHAPE{ KELO_SHAPE_Store::diagonal() } {
     Update_SG_LFO_SHAPE_MORPHED(&ignored, true);
 }
 
-SG::SG(const SG& source) : settings(source.settings), SG_LFO_SHAPE(source.SG_LFO_SHAPE), to_delete(source.to_delete) {
+SG::SG(const SG& source)
+    : settings(source.settings), SG_LFO_SHAPE(source.SG_LFO_SHAPE), grid(source.grid), to_delete(source.to_delete) {
     Update_Morph();
 }
 
@@ -155,6 +156,7 @@ void SG::Update_Morph() {
 
 void SG::swapShapes(SG& prepared) noexcept {
     std::swap(SG_LFO_SHAPE, prepared.SG_LFO_SHAPE);
+    std::swap(grid, prepared.grid);
     std::swap(SG_LFO_MORPH_START, prepared.SG_LFO_MORPH_START);
     std::swap(SG_LFO_MORPH_END, prepared.SG_LFO_MORPH_END);
     std::swap(SG_LFO_SHAPE_MORPHED, prepared.SG_LFO_SHAPE_MORPHED);
@@ -207,6 +209,7 @@ std::unique_ptr<KELO_SHAPE_Store> SG::get_Current_Follow_Curve() const {
 
 int SG::currentShape() const noexcept {
     const int count = static_cast<int>(SG_LFO_SHAPE.size());
+    if (grid.isOn()) return std::max(0, count - 1);
     return count > 1 ? quantize_01(get_morph_position(), count) : 0;
 }
 

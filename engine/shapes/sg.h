@@ -2,6 +2,7 @@
 // an envelope. Knobs, effect parameters and modulators are all of this one kind.
 #pragma once
 
+#include "engine/shapes/grid_work.h"
 #include "engine/shapes/shapes.h"
 
 #include <array>
@@ -203,7 +204,8 @@ public:
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Morph_Mix() const;
     std::unique_ptr<KELO_SHAPE_Store> get_Current_Follow_Curve() const;  // the first shape
     void clear_SG_LFO_SHAPE() noexcept { SG_LFO_SHAPE.clear(); }
-    /// The shape that editors show and change: the nearest one to the morph position. 0 without shapes.
+    /// The shape that editors show and change: the nearest one to the morph position, and the last one while the grid
+    /// editor works. 0 without shapes.
     int currentShape() const noexcept;
     /// Trades the shapes, the undo copy and all that Update_Morph made of them. So new shapes can be prepared in a
     /// generator of their own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
@@ -226,6 +228,7 @@ public:
 
     SG_Settings settings;
     std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;                          // up to maxShapes, in morph order
+    GridWork grid;                                                       // belongs to this list
     std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // pairs of neighbours with as many segments
     KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
     float morph_cache_position = -1.0f;  // for which SG_LFO_SHAPE_MORPHED was built

@@ -1,0 +1,212 @@
+#include "engine/shapes/grid_walk.h"
+
+#include "engine/shapes/grid_composer.h"
+#include "engine/shapes/sg.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace tovex {
+namespace {
+
+using Shape = KELO_SHAPE_Store;
+
+int& codeOf(Shape& shape, int level) {
+    return shape.eS[static_cast<std::size_t>(grid::codeIndex(level))];
+}
+
+/// The code keeps its hive. Without a cell it changes nothing.
+void forgetCell(int& code) {
+    code = grid::codeOf(grid::hiveOf(code), 0);
+}
+
+/// An ordinary shape that remembers its codes.
+Shape released(Shape shape) {
+    for (const int field : { grid::isGridShape, grid::previewedPattern, grid::transition, grid::transitionPattern })
+        shape.eS[static_cast<std::size_t>(field)] = 0;
+    return shape;
+}
+
+}  // namespace
+
+GridRequest GridWalk::requestOf(const Shape& shape) {
+    return { { shape.eS[0], shape.eS[1], shape.eS[2] },
+             std::clamp<int>(shape.eS[grid::currentLevel], grid::style, grid::random),
+             shape.eS[grid::halvings],
+             shape.eS[grid::variant] };
+}
+
+bool GridWalk::hasRoom() const {
+    const std::size_t own = work.adds ? work.own->shapes.size() : 0;
+    return own + shapes.size() < static_cast<std::size_t>(SG::maxShapes);
+}
+
+void GridWalk::show(int transition, int pattern) {
+    working().eS[grid::transition] = transition;
+    working().eS[grid::transitionPattern] = pattern;
+}
+
+void GridWalk::compose(const GridRequest& request) {
+    const Shape curve = composeGridShape(request, curves);
+    working().copy_from_store_keep_ELS(&curve);
+    working().lookup_hint = 0;
+}
+
+void GridWalk::composeOwn() {
+    work.previewedCode = -1;
+    working().eS[grid::variant] = work.chosenVariant;
+    working().eS[grid::previewedPattern] = 0;
+    compose(request());
+}
+
+/// The one that sounds already if this code is being previewed: a click keeps exactly what was heard.
+int GridWalk::variantFor(int level, int code) {
+    if (level < grid::morph || grid::patternOf(code) == 0) return 0;
+    return work.previewedCode == code ? working().eS[grid::variant] : random(grid::variantCount) + 1;
+}
+
+bool GridWalk::begin(float morph, bool adds, int tempo, int rateStep) {
+    if (adds && shapes.size() >= static_cast<std::size_t>(SG::maxShapes)) return false;
+    work = { std::make_shared<GridWork::Own>(GridWork::Own{ std::move(shapes), morph }), adds };
+    Shape fresh;
+    fresh.eS[grid::isGridShape] = 1;
+    fresh.eS[grid::tempo] = tempo;
+    fresh.eS[grid::rateStep] = rateStep;
+    for (int level = grid::style; level <= grid::morph; ++level)
+        codeOf(fresh, level) = grid::codeOf(random(grid::hiveCount), 0);
+    shapes.assign(1, std::move(fresh));
+    show(begun, 0);
+    composeOwn();
+    return true;
+}
+
+bool GridWalk::choose(int code) {
+    const int level = request().level;
+    if (level == grid::random && code == codeOf(working(), level)) return back();
+    work.chosenVariant = variantFor(level, code);
+    codeOf(working(), level) = code;
+    for (int later = level + 1; later <= grid::morph; ++later) forgetCell(codeOf(working(), later));
+    working().eS[grid::currentLevel] = std::min<int>(level + 1, grid::random);
+    show(level < grid::random ? styleChosen + level : none, grid::patternOf(code));
+    composeOwn();
+    if (level == grid::style && hasRoom()) shapes.push_back(Shape(shapes.back()));  // the style itself stays, too
+    return true;
+}
+
+bool GridWalk::add(int level, int code) {
+    level = grid::codeIndex(level);
+    const bool goesOn = hasRoom();
+    work.chosenVariant = variantFor(level, code);
+    working().eS[grid::currentLevel] = level;
+    codeOf(working(), level) = code;
+    for (int later = level + 1; later <= grid::morph; ++later) forgetCell(codeOf(working(), later));
+    show(none, 0);
+    composeOwn();
+    if (goesOn) shapes.push_back(Shape(shapes.back()));
+    return goesOn;
+}
+
+bool GridWalk::preview(int level, int code, bool isCell) {
+    // A preview that was asked for before the last click is out of date.
+    GridRequest wanted = request();
+    if (wanted.level != level || level > grid::morph) return false;
+    const int pattern = grid::patternOf(code);
+    if (pattern == 0) {
+        if (work.previewedCode == -1) return false;
+        composeOwn();
+        show(none, 0);
+        return true;
+    }
+    if (code == work.previewedCode) return false;
+    wanted.codes[static_cast<std::size_t>(level)] = code;
+    wanted.variant = variantFor(level, code);
+    work.previewedCode = code;
+    working().eS[grid::previewedPattern] = isCell ? pattern : 0;
+    working().eS[grid::variant] = wanted.variant;
+    show(none, 0);
+    compose(wanted);
+    return true;
+}
+
+bool GridWalk::back() {
+    const int level = request().level;
+    if (level == grid::style) return false;
+    const int previous = grid::patternOf(codeOf(working(), level - 1));
+    if (level < grid::random) {
+        forgetCell(codeOf(working(), level));
+        work.chosenVariant = 0;
+    }
+    working().eS[grid::currentLevel] = level - 1;
+    show(level == grid::random ? backFromRandom : level == grid::morph ? backFromMorph : backFromVariation, previous);
+    composeOwn();
+    return true;
+}
+
+bool GridWalk::stepHive(int hives) {
+    int& code = codeOf(working(), request().level);
+    code = grid::stepHive(code, hives);
+    work.chosenVariant = 0;
+    show(hives > 0 ? hiveUp : hives < 0 ? hiveDown : none, 0);
+    composeOwn();
+    return true;
+}
+
+bool GridWalk::setCodes(const GridRequest& wanted) {
+    GridRequest present = request();
+    if (present.codes == wanted.codes && present.level == wanted.level) return false;
+    for (int level = grid::style; level <= grid::morph; ++level)
+        codeOf(working(), level) = wanted.codes[static_cast<std::size_t>(level)];
+    working().eS[grid::currentLevel] = std::clamp<int>(wanted.level, grid::style, grid::random);
+    const bool hasThird = wanted.level >= grid::morph && grid::patternOf(wanted.codes[2]) != 0;
+    work.chosenVariant = !hasThird ? 0 : wanted.variant > 0 ? wanted.variant : random(grid::variantCount) + 1;
+    show(none, 0);
+    composeOwn();
+    return true;
+}
+
+bool GridWalk::setHalvings(int halvings) {
+    if (std::exchange(working().eS[grid::halvings], halvings) == halvings) return false;
+    composeOwn();
+    return true;
+}
+
+GridWalk::Shapes GridWalk::made(bool onlyChosen) const {
+    Shapes result;
+    for (std::size_t i = 0; i + 1 < shapes.size(); ++i) result.push_back(released(shapes[i]));
+    // The working shape counts once a cell has been chosen for it that the last made shape doesn't have.
+    const GridRequest last = request();
+    const auto isIn = [&last](const Shape& other) {
+        for (int level = grid::style; level <= grid::codeIndex(last.level); ++level) {
+            const auto i = static_cast<std::size_t>(level);
+            if (grid::patternOf(last.codes[i]) != 0 && last.codes[i] != other.eS[i]) return false;
+        }
+        return true;
+    };
+    const bool isKept = shapes.size() == 1 ? !onlyChosen || last.level > grid::style : !isIn(shapes[shapes.size() - 2]);
+    if (!isKept) return result;
+    Shape own = shapes.back();
+    if (work.previewedCode != -1) {  // the mouse rests on a cell that nobody has clicked
+        own.eS[grid::variant] = work.chosenVariant;
+        const Shape curve = composeGridShape(requestOf(own), curves);
+        own.copy_from_store_keep_ELS(&curve);
+    }
+    result.push_back(released(std::move(own)));
+    return result;
+}
+
+GridWalk::End GridWalk::ended(bool cancels) const {
+    End end;
+    if (cancels) {
+        end.shapes = work.own->shapes;
+        end.morph = work.own->morph;
+        end.undo = made(true);
+        return end;
+    }
+    end.undo = work.own->shapes;
+    if (work.adds) end.shapes = work.own->shapes;
+    for (Shape& shape : made(false))
+        if (end.shapes.size() < static_cast<std::size_t>(SG::maxShapes)) end.shapes.push_back(std::move(shape));
+    return end;
+}
+
+}  // namespace tovex
