@@ -1,19 +1,26 @@
 // The grid editor at work on one generator: from the first curve that is tried to DONE or CANCEL. Belongs to the
-// service thread, which calls it outside the gate.
+// service thread, which calls it outside the gate. What the steps do to the shapes stands in engine/shapes/grid_walk.h.
 #pragma once
 
-#include "engine/shapes/grid_codes.h"
+#include "engine/shapes/grid_walk.h"
 #include "engine/shapes/sg.h"
+
+#include <juce_core/juce_core.h>
+
+#include <optional>
 
 namespace tovex {
 
 class KELOAudioProcessor;
+struct KELO_HOST_PARAM;
+struct ShapeEdit;
 
 class GridSession {
 public:
     explicit GridSession(KELOAudioProcessor& processorToServe) : processor(processorToServe) {}
 
     void begin(const SG_ID& generator, bool adds);
+    /// Cancels in any case until a style has been chosen. `heldKeys`: 1 shift + 2 alt.
     void finish(bool cancels, int heldKeys);
     void choose(int level, int code);
     void adaptRate();
@@ -23,13 +30,23 @@ public:
     void back();
     void stepHive(int level, int hives);
     void setCodes(const GridRequest& request);
-    int takeAddedTile();  // the tile to flash once, or -1
+    int takeAddedTile() { return std::exchange(added_tile, -1); }  // the tile to flash once, or -1
 
     /// Whether it works on this generator.
-    bool isOn(const SG_ID& generator) const;
+    bool isOn(const SG_ID& generator) const { return working == generator; }
 
 private:
+    /// False when the work has ended meanwhile, as a preset ends it, or when `step` changes nothing.
+    bool walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step);
+    GridWalk walkOn(ShapeEdit& edit);
+    KELO_HOST_PARAM* rateControlOf(const SG_ID& generator) const;
+
     KELOAudioProcessor& processor;
+    std::optional<SG_ID> working;
+    GridRequest remembered;  // what stood there before the work began
+    int added_tile = -1;
+    fast_Bezier curves;
+    juce::Random random;
 };
 
 }  // namespace tovex

@@ -211,9 +211,6 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     juce::String product;
     {
         const EngineGate::Visit visit(gate);
-        constexpr std::size_t gridMark = 20;  // a saved shape is a plain one, however it was made
-        for (const auto& generator : fx_chain.SGCHAIN)
-            for (KELO_SHAPE_Store& shape : generator->SG_LFO_SHAPE) shape.eS[gridMark] = 0;
         snapshot.emplace(fx_chain);
         product = juce::String::fromUTF8(fx_chain.preset.TEMP_DEV_NAME_FOR_PRESET);
     }

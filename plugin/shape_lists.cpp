@@ -7,8 +7,14 @@
 
 namespace tovex {
 
-bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCopy undoCopy,
+bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCopy undo,
                   const std::function<bool(ShapeEdit&)>& change) {
+    if (processor.grid_session.isOn(generator)) processor.grid_session.finish(false, 0);
+    return changeShapesInGridEditor(processor, generator, undo, change);
+}
+
+bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator, UndoCopy undoCopy,
+                              const std::function<bool(ShapeEdit&)>& change) {
     Engine_FX_Chain& chain = processor.fx_chain;
     for (;;) {
         auto next = std::make_unique<SG>();  // and then what was there before, freed outside
@@ -23,6 +29,7 @@ bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCop
             changesSoFar = live->shapeChanges;
             next->settings = live->settings;
             next->SG_LFO_SHAPE = undoCopy == UndoCopy::restore ? live->undo_shapes->shapes : live->SG_LFO_SHAPE;
+            if (undoCopy != UndoCopy::restore) next->grid = live->grid;
             if (undoCopy == UndoCopy::restore) next->settings.SG_SHAPE_MORPH_MODE = live->undo_shapes->morphMode;
             isShown = chain.isEdited(generator);
             shown.lastStroke = chain.editor.LAST_STROKE;
@@ -31,11 +38,18 @@ bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCop
         if (undoCopy == UndoCopy::store)
             undo = std::make_unique<ShapeUndo>(next->SG_LFO_SHAPE, next->settings.SG_SHAPE_MORPH_MODE);
 
-        ShapeEdit edit{ next->SG_LFO_SHAPE, next->settings, next->currentShape() };
+        ShapeEdit edit{ next->SG_LFO_SHAPE, next->settings, next->grid, next->currentShape() };
         if (!change(edit)) return false;
+        if (edit.undoShapes) {
+            undoCopy = UndoCopy::store;
+            undo = std::make_unique<ShapeUndo>(std::move(*edit.undoShapes), next->settings.SG_SHAPE_MORPH_MODE);
+        }
         next->Update_Morph();
         const int count = static_cast<int>(edit.shapes.size()), morphMode = edit.settings.SG_SHAPE_MORPH_MODE;
-        if (isShown) {
+        std::unique_ptr<KELO_SHAPE_Store> previewed;
+        if (isShown && edit.isPreview) {
+            previewed = std::make_unique<KELO_SHAPE_Store>(edit.shapes.back());
+        } else if (isShown) {
             shown.sg = std::make_unique<SG>(*next);
             if (edit.selected >= 0) shown.sg->set_morph_position(positionOfStep(edit.selected, count));
         }
@@ -51,9 +65,13 @@ bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCop
             else
                 live->undo_shapes = std::move(undo);
             live->settings.SG_SHAPE_MORPH_MODE = morphMode;
+            if (edit.morph) live->set_morph_position(*edit.morph);
             chain.shapesHaveChanged(*live);
 
-            if (isShown) {
+            if (previewed != nullptr) {
+                processor.post({ report::ShapeReplaced{ .shape = count - 1, .lastStroke = shown.lastStroke },
+                                 CommandPayload(std::move(previewed)) });
+            } else if (isShown) {
                 if (edit.outdatesStrokes) processor.post(report::StrokesOutdated{});
                 processor.postGenerator(std::move(shown));
                 if (undoCopy != UndoCopy::keep)
@@ -63,7 +81,7 @@ bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCop
             if (isShown)
                 for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
         }
-        processor.tellHostOfChange();
+        if (!edit.isPreview) processor.tellHostOfChange();
         return true;
     }
 }

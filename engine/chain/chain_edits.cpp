@@ -30,9 +30,6 @@ void Engine_FX_Chain::FX_SG_KNOB_SetValue(const SG_ID& address, float value, int
         postValueText(address, {}, editing);
     } else if (settings.SG_GUI_POS_CURRENT_IN == value && !settings.host_forced) {
         return;
-    } else if (editor.GRID_EDITOR_ON &&
-               std::string_view(settings.SG_FINAL_LABEL).find("MORPHMENUSRC") != std::string_view::npos) {
-        value = 1.0f;  // the grid editor draws into the last shape, so that one must be heard
     }
     settings.SG_GUI_POS_CURRENT_IN = value;
     NEEDS_PRE_INIT = true;

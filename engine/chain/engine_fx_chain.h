@@ -75,7 +75,6 @@ struct EditorSession {
     bool EDITOR_OPEN = false;  // set by the processor: without an editor no value text is sent
     bool HELP_OPEN = false, SETTINGS_OPEN = false;
     int METER_LAYOUT = 0;
-    bool GRID_EDITOR_ON = false;
     int THEME = 0;  // 0..7, as last reported
     float Global_SCREEN_DIV = 0.75f, Global_SCREEN_DIV_FLW = 0.75f;
     int MASTER_show_ZARN = 0;  // 2 once a structure is loaded

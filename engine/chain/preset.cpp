@@ -6,6 +6,7 @@
 #include "engine/dsp/paths.h"
 #include "engine/dsp/text.h"
 #include "engine/dsp/xml.h"
+#include "engine/shapes/grid_walk.h"
 
 #include <juce_core/juce_core.h>
 
@@ -21,6 +22,16 @@ SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
         if (sg->settings.SG_IS_CONNECTED_TO_MASTER && sg->settings.SG_VPG[KELO_VPG_PRESET] == presetSlot)
             return sg.get();
     return nullptr;
+}
+
+/// Of a generator whose curves are just being chosen, a file holds what closing the editor now would leave.
+void leaveGridEditor(SG& copy) {
+    if (!copy.grid.isOn()) return;
+    fast_Bezier curves;
+    GridWalk::End end = GridWalk(copy.SG_LFO_SHAPE, copy.grid, &curves, {}).ended();
+    copy.SG_LFO_SHAPE = std::move(end.shapes);
+    copy.grid = {};
+    copy.set_morph_position(end.morph);
 }
 
 }  // namespace
@@ -40,12 +51,14 @@ PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain
         auto copy = std::make_unique<SG>();
         copy->settings = live->settings;
         copy->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
+        copy->grid = live->grid;
         controls.push_back({ presetSlot, facing.SG_MODE < SgMode::seq, std::move(copy) });
     }
 }
 
 void PresetSnapshot::writeTo(juce::XmlElement& parent, int guiHeight, bool withHeader) const {
     if (!hasMasters) return;
+    for (const Control& control : controls) leaveGridEditor(*control.live);
     auto& data = *parent.createNewChildElement("Preset_Data");
     data.setAttribute("SHO", 1);  // compact keys
     if (guiHeight > 0) data.setAttribute("GUIH", guiHeight);

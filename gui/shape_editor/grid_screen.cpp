@@ -132,7 +132,8 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::resized() {
                       0.9f * doneSide };
 
     // The honeycomb fills what the margins leave, whatever has changed: width or height.
-    const juce::Rectangle<float> room(0.07f * height, 0.0259f * height, width - 0.14f * height, 0.9482f * height);
+    const float top = std::max(0.0259f * height, headerHeight);
+    const juce::Rectangle<float> room(0.07f * height, top, width - 0.14f * height, height - 2.0f * top);
     honeycomb_to_screen = room.isEmpty() ? juce::AffineTransform()
                                          : juce::RectanglePlacement().getTransformToFit(honeycomb::bounds(), room);
     picture_scale = 0.0f;

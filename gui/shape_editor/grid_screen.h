@@ -57,6 +57,7 @@ private:
     };
     enum Button { help, trace, recall, back, done, buttonCount };
     static constexpr int noButton = -1;
+    static constexpr float headerHeight = 18.0f;  // pixels: room for a line of text in the smallest window
 
     // --- Input (grid_screen.cpp)
     const KELO_SHAPE_Store* gridShape() const;

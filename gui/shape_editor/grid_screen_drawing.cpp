@@ -408,7 +408,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
         "Click to select another morphing, Right+Click to go back"
     };
     const Box header = Box::leftTopRightBottom(area(help).getX() + 1.8f * side, 0.0f, area(done).getX() - 0.5f * side,
-                                               0.04f * scene.height);
+                                               std::max(0.04f * scene.height, headerHeight));
     g.setFont(editorFont(FontRole::text, std::max(12.0f, 0.034f * scene.height)));
     g.setColour(
         WLM_get_level_colour(scene.level, 1.0f).interpolatedWith(Colours::white, 0.5f).withAlpha(1.0f - over(help)));
@@ -477,17 +477,17 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawCaptions(juce::Graphics& g, const Scene&
                              alpha);
     };
     write(trace_active ? "TRACE ACTIVE" : "TRACE OFF", trace_active ? Colours::white : Colours::grey, over(trace));
-    mouse(0.4f, 0.12f, gridGlyph::leftButton, over(trace));
+    mouse(0.37f, 0.12f, gridGlyph::leftButton, over(trace));
     write(help_active ? "HELP ACTIVE" : "HELP OFF", help_active ? Colours::white : Colours::grey, over(help));
     const float recallAlpha = recall_fade.value * over(recall);
     write("RECALL", Colours::white, recallAlpha);
-    mouse(0.4f, 0.12f, gridGlyph::leftButton, recallAlpha);
+    mouse(0.37f, 0.12f, gridGlyph::leftButton, recallAlpha);
 
     const float doneAlpha = over(done);
     if (doneAlpha <= 0.0f) return;
     const bool cancels = isCancelling();
     write(cancels ? "CANCEL" : "DONE", Colours::white, doneAlpha);
-    mouse(0.4f, 0.12f, gridGlyph::leftButton, doneAlpha);
+    mouse(0.37f, 0.12f, gridGlyph::leftButton, doneAlpha);
     mouse(0.68f, 0.091f, gridGlyph::rightButton, doneAlpha);
     g.setFont(editorFont(FontRole::textBold, 0.035f * scene.height));
     g.setColour(Colours::lightgrey.withAlpha(doneAlpha));

@@ -221,7 +221,7 @@ void KELO_SG_EDITOR_WAVLOOM::drawRow(juce::Graphics& g, int level, const KELO_SH
                    Justification::centredBottom);
     }
     if (done < 1.0f) {
-        const float size = std::max(0.0f, 0.28f * width - 0.136f * h);
+        const float size = std::clamp(0.28f * width - 0.136f * h, 0.0f, 0.4f * h);
         g.setColour(colour(0.7f * (1.0f - done)));
         g.fillPath(
             gridGlyph::fitted(gridGlyph::preview(),

@@ -2,8 +2,10 @@
 
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/shapes/grid_codes.h"
+#include "engine/shapes/morph_optimizer.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
+#include "plugin/shape_lists.h"
 
 namespace tovex {
 namespace {
@@ -74,9 +76,29 @@ void setCodes(Processor& processor, const command::SetGridCodes& command) {
         session->setCodes({ .codes = normalised(command.codes), .level = levelOf(command.level) });
 }
 
+// --- Morphs, whoever has drawn their shapes
+
+void optimize(Processor& processor, const command::OptimizeMorphs& command) {
+    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+        if (edit.shapes.size() < 2) return false;
+        fast_Bezier curves;
+        optimizeMorphs(edit.shapes, (command.heldKeys & 2) != 0, &curves);
+        return edit.outdatesStrokes = true;
+    });
+}
+
+void simplify(Processor& processor, const command::SimplifyMorphs& command) {
+    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+        if (edit.shapes.size() < 2) return false;
+        simplifyFlatShapes(edit.shapes);
+        return edit.outdatesStrokes = true;
+    });
+}
+
 constexpr CommandRow rows[] = {
-    inService<startOrEnd>(), inService<choose>(), inService<adaptRate>(), inService<recall>(),    inService<addMorph>(),
-    inService<preview>(),    inService<back>(),   inService<stepHive>(),  inService<randomize>(), inService<setCodes>(),
+    inService<optimize>(),  inService<simplify>(), inService<startOrEnd>(), inService<choose>(),
+    inService<adaptRate>(), inService<recall>(),   inService<addMorph>(),   inService<preview>(),
+    inService<back>(),      inService<stepHive>(), inService<randomize>(),  inService<setCodes>(),
 };
 
 }  // namespace

@@ -191,12 +191,15 @@ void appendShape(Processor& processor, const command::AppendShape& command, COMM
 }
 
 void deleteShape(Processor& processor, const command::DeleteShape& command) {
-    const auto undo = command.storesUndo ? UndoCopy::store : UndoCopy::keep;
-    changeShapes(processor, command.generator, undo, [&](ShapeEdit& edit) {
-        const int count = static_cast<int>(edit.shapes.size());
-        if (count < 2 || command.shape < 0 || command.shape >= count) return false;
+    // In the grid editor what was chosen can go again; its own UNDO comes at the end.
+    const bool isInGridEditor = processor.grid_session.isOn(command.generator);
+    const auto undo = command.storesUndo && !isInGridEditor ? UndoCopy::store : UndoCopy::keep;
+    changeShapesInGridEditor(processor, command.generator, undo, [&](ShapeEdit& edit) {
+        const int count = static_cast<int>(edit.shapes.size()), last = edit.grid.isOn() ? count - 2 : count - 1;
+        if (count < 2 || command.shape < 0 || command.shape > last) return false;
         edit.shapes.erase(edit.shapes.begin() + command.shape);
-        edit.selected = std::min(command.shape < edit.current ? edit.current - 1 : edit.current, count - 2);
+        if (!edit.grid.isOn())
+            edit.selected = std::min(command.shape < edit.current ? edit.current - 1 : edit.current, count - 2);
         return edit.outdatesStrokes = true;
     });
 }

@@ -58,7 +58,7 @@ struct GridEditor : testing::Test {
         panel.WLM_Update_from_SG_Current(&generator);
     }
     juce::Point<float> placeOf(int cell) const {
-        const juce::Rectangle<float> room(42.0f, 15.54f, 916.0f, 568.92f);
+        const juce::Rectangle<float> room(42.0f, 18.0f, 916.0f, 564.0f);
         return honeycomb::centreOf(cell).transformedBy(
             juce::RectanglePlacement().getTransformToFit(honeycomb::bounds(), room));
     }
@@ -113,7 +113,7 @@ TEST_F(GridEditor, AsksForTheNewestPreviewOnly) {
 
 TEST_F(GridEditor, FindsItsCellsAfterAChangeOfHeightAlone) {
     screen.setBounds(0, 0, 1000, 300);
-    const juce::Rectangle<float> room(21.0f, 7.77f, 958.0f, 284.46f);
+    const juce::Rectangle<float> room(21.0f, 18.0f, 958.0f, 264.0f);
     const auto place =
         honeycomb::centreOf(300).transformedBy(juce::RectanglePlacement().getTransformToFit(honeycomb::bounds(), room));
     EXPECT_THAT(click(screen, place, left), testing::ElementsAre("1067 0 " + std::to_string(grid::codeOf(1, 300))));

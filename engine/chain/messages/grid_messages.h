@@ -23,6 +23,19 @@ struct GridRateChosen {
 
 namespace tovex::command {
 
+/// Cuts the shapes so that they melt into each other well.
+struct OptimizeMorphs {
+    static constexpr int code = 1044;
+    SG_ID generator = {};
+    int heldKeys = 0;  // 1 shift + 2 alt, which brings all shapes to the same points
+};
+
+/// Flat shapes get one segment.
+struct SimplifyMorphs {
+    static constexpr int code = 1045;
+    SG_ID generator = {};
+};
+
 struct StartGrid {
     static constexpr int code = 1066;
     SG_ID generator = {};
