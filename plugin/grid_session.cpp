@@ -147,13 +147,13 @@ KELO_HOST_PARAM* GridSession::rateControlOf(const SG_ID& generator) const {
     const SG* const sg = chain.get_modulator(generator);
     if (sg == nullptr || (sg->settings.SG_SYNC != SgSync::bar && sg->settings.SG_SYNC != SgSync::midiShot))
         return nullptr;
-    const int pair = numberBehind(sg->settings.SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
+    const int pair = numberBehind(sg->looks->SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
     if (pair <= 0) return nullptr;
     const std::string tag = ":LFORATE" + std::to_string(pair);
     for (const auto& control : chain.host.HOST_PARAMS) {
         if (!control->HP_IS_CHOICE || control->HP_STEPS != rateSteps || control->HP_MASTER_INDEX < 0) continue;
         const SG& master = *chain.MASTER_SG_CHAIN[static_cast<std::size_t>(control->HP_MASTER_INDEX)];
-        if (containsAnyCase(master.settings.SG_FINAL_LABEL, tag)) return control.get();
+        if (containsAnyCase(master.looks->SG_FINAL_LABEL, tag)) return control.get();
     }
     return nullptr;
 }

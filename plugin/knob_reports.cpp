@@ -3,6 +3,7 @@
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
+#include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
 
 #include <algorithm>
@@ -35,12 +36,13 @@ void reportControl(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
     const int position =
         control.SG_IS_CONNECTED_TO_MASTER && !control.SG_IS_MASTER ? chain.get_master_index(control) : -1;
     if (position >= 0) {
-        SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
+        SG& masterSg = *chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)];
+        SG_Settings& master = masterSg.settings;
         if (control.last_sent_follow == -1.0f) control.SG_GUI_POS_FOLLOW_OUT = control.SG_GUI_POS_CURRENT_OUT;
         master.SG_GUI_POS_CURRENT_IN = control.SG_GUI_POS_CURRENT_IN;
         master.SG_GUI_POS_CURRENT_OUT = control.SG_GUI_POS_CURRENT_OUT;
         master.SG_GUI_POS_FOLLOW_OUT = control.SG_GUI_POS_FOLLOW_OUT;
-        if (control.SG_MODE != SgMode::out && master.SG_FINAL_LABEL[0] == '*')
+        if (control.SG_MODE != SgMode::out && masterSg.looks->SG_FINAL_LABEL[0] == '*')
             chain.Send_Label_Value_for_this_sg(&sg, true);
 
         const float value = control.SG_GUI_POS_CURRENT_IN, output = control.SG_GUI_POS_CURRENT_OUT;

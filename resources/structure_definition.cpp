@@ -49,13 +49,13 @@ void setText(char (&field)[size], std::string_view text) {
     field[text.size()] = 0;
 }
 
-void setStyles(SG_Settings& settings, std::span<const Style> styles) {
-    for (const Style& style : styles) settings.FFX_PARAM[static_cast<std::size_t>(style.index)] = style.value;
+void setStyles(SG_Looks& looks, std::span<const Style> styles) {
+    for (const Style& style : styles) looks.FFX_PARAM[static_cast<std::size_t>(style.index)] = style.value;
 }
 
-void setColours(SG_Settings& settings, std::span<const Colour> colours) {
+void setColours(SG_Looks& looks, std::span<const Colour> colours) {
     for (const Colour& colour : colours)
-        settings.SG_COLOR[static_cast<std::size_t>(colour.number)] = static_cast<int>(0xff000000u | colour.rgb);
+        looks.SG_COLOR[static_cast<std::size_t>(colour.number)] = static_cast<int>(0xff000000u | colour.rgb);
 }
 
 void setValue(SG_Settings& settings, float value) {
@@ -69,61 +69,64 @@ void setSlot(SG_Settings& settings, int slot, float value) {
 }
 
 /// Texts are placed by the distance of their middle from the control's, in pixels of a picture 1912 x 701.
-void placeTexts(SG_Settings& settings, const Generator& row) {
+void placeTexts(SG_Looks& looks, const Generator& row) {
     constexpr float width = 1912.0f, height = 701.0f;
-    settings.SG_MASTER_FINAL_LABEL_HSIZE = row.captionSize;
-    settings.SG_MASTER_FINAL_UNIT_HSIZE = 0.145f;
+    looks.SG_MASTER_FINAL_LABEL_HSIZE = row.captionSize;
+    looks.SG_MASTER_FINAL_UNIT_HSIZE = 0.145f;
     const float middle = row.place.y + row.place.h / 2.0f;
     const auto down = [](float pixels) { return 0.5f + pixels / height / 2.0f; };
     if (row.kind == Kind::knob) {
         const float disc = 0.293f * row.place.w * width;
         constexpr float firstRow = 48.0f;  // RATE's value stands beside the titles of the shapes
         const bool isLarge = row.place.w > 0.1f;
-        settings.SG_MASTER_FINAL_LABEL_Y = down(disc + (isLarge ? 32.0f : 28.0f));
-        settings.SG_MASTER_FINAL_UNIT_Y = down(row.key == "RATE" ? firstRow - middle * height : -disc - 27.0f);
+        looks.SG_MASTER_FINAL_LABEL_Y = down(disc + (isLarge ? 32.0f : 28.0f));
+        looks.SG_MASTER_FINAL_UNIT_Y = down(row.key == "RATE" ? firstRow - middle * height : -disc - 27.0f);
     } else if (row.kind == Kind::curve) {
-        settings.SG_MASTER_FINAL_LABEL_Y = settings.SG_MASTER_FINAL_UNIT_Y = down(46.0f - middle * height);
-        settings.SG_MASTER_FINAL_UNIT_X = 0.5f + 0.0635f / 2.0f;  // the speed stands beside the title
+        looks.SG_MASTER_FINAL_LABEL_Y = looks.SG_MASTER_FINAL_UNIT_Y = down(46.0f - middle * height);
+        looks.SG_MASTER_FINAL_UNIT_X = 0.5f + 0.0635f / 2.0f;  // the speed stands beside the title
     }
 }
 
-void describeControl(SG_Settings& settings, const Generator& row) {
+void describeControl(SG& sg, const Generator& row) {
+    SG_Settings& settings = sg.settings;
+    SG_Looks& looks = *sg.looks;
     settings.SG_IS_CONNECTED_TO_MASTER = true;
     settings.SG_VPG[KELO_VPG_VST] = row.host;
     settings.SG_VPG[KELO_VPG_PRESET] = row.preset;
     settings.SG_VPG[KELO_VPG_LOCK] = row.lock;
-    settings.SG_MASTER_GUI_X = row.place.x;
-    settings.SG_MASTER_GUI_Y = row.place.y;
-    settings.SG_MASTER_GUI_W = row.place.w;
-    settings.SG_MASTER_GUI_H = row.place.h;
-    placeTexts(settings, row);
+    looks.SG_MASTER_GUI_X = row.place.x;
+    looks.SG_MASTER_GUI_Y = row.place.y;
+    looks.SG_MASTER_GUI_W = row.place.w;
+    looks.SG_MASTER_GUI_H = row.place.h;
+    placeTexts(looks, row);
 
     if (row.kind == Kind::knob) {
-        settings.SG_GUI_SHOWS_AS = settings.SG_GUI_SHOWS_AS_FORCED = showsAsKnob;
-        setStyles(settings, knobStyles);
-        setColours(settings, knobColours);
-        if (!row.ringShows.empty()) setColours(settings, movingRing);
+        settings.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_AS_FORCED = showsAsKnob;
+        setStyles(looks, knobStyles);
+        setColours(looks, knobColours);
+        if (!row.ringShows.empty()) setColours(looks, movingRing);
     } else if (row.kind == Kind::curve) {
         settings.SG_GUI_SHOWS_AS = showsAsCurve;
-        setColours(settings, curveColours);
+        setColours(looks, curveColours);
         settings.SG_SYNC = SgSync::bar;
         setSlot(settings, InputSlot::sync, syncToBars);
     } else {
-        settings.SG_GUI_SHOWS_AS = settings.SG_GUI_SHOWS_AS_FORCED = showsAsSwitch;
-        setStyles(settings, buttonStyles);
-        setColours(settings, buttonColours);
-        if (row.kind == Kind::toggle) settings.FFX_PARAM[21] = 1.0f;
+        settings.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_AS_FORCED = showsAsSwitch;
+        setStyles(looks, buttonStyles);
+        setColours(looks, buttonColours);
+        if (row.kind == Kind::toggle) looks.FFX_PARAM[21] = 1.0f;
     }
-    setStyles(settings, row.styles);
-    if (row.hidesCaption) settings.SG_COLOR[captionColour] = 0;
+    setStyles(looks, row.styles);
+    if (row.hidesCaption) looks.SG_COLOR[captionColour] = 0;
 }
 
-SG_Settings settingsOf(const Generator& row) {
-    SG_Settings settings;
+SG describe(const Generator& row) {
+    SG sg;
+    SG_Settings& settings = sg.settings;
     settings.ID_LV = row.level;
     settings.ID_SG = row.index;
-    setText(settings.SG_NAME, row.key);
-    setText(settings.SG_FINAL_LABEL, row.label);
+    setText(sg.looks->SG_NAME, row.key);
+    setText(sg.looks->SG_FINAL_LABEL, row.label);
     settings.SG_UNIT = row.unit;
     settings.SG_MODE = row.kind == Kind::curve ? SgMode::lfo : SgMode::follow;
     settings.METAINT = -1;
@@ -150,8 +153,8 @@ SG_Settings settingsOf(const Generator& row) {
         settings.CONNECTED_TO_CHILD_GUI_FOLLOW_LV = generator(row.ringShows).level;
         settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG = generator(row.ringShows).index;
     }
-    if (row.kind != Kind::hidden) describeControl(settings, row);
-    return settings;
+    if (row.kind != Kind::hidden) describeControl(sg, row);
+    return sg;
 }
 
 KELO_SHAPE_Store draw(const Way& way) {
@@ -161,10 +164,10 @@ KELO_SHAPE_Store draw(const Way& way) {
     return shape;
 }
 
-void addGenerator(juce::XmlElement& parent, const juce::String& tag, const SG_Settings& settings,
+void addGenerator(juce::XmlElement& parent, const juce::String& tag, const SG& sg,
                   const std::vector<KELO_SHAPE_Store>& shapes) {
     auto* const element = parent.createNewChildElement(tag);
-    for (const SG_Key& key : sgKeys()) writeKey(key, *element, true, settings);
+    for (const SG_Key& key : sgKeys()) writeKey(key, *element, true, sg);
     if (shapes.empty()) return;
     auto* const list = element->createNewChildElement("all_shapes");
     list->setAttribute("HS", static_cast<int>(shapes.size()));
@@ -187,14 +190,15 @@ void addSlots(juce::XmlElement& allFx) {
                              [&](const auto& p) { return setting.parameter == p.name; }))
                 std::abort();  // the table names a parameter that the type doesn't have
         for (std::size_t i = 0; i < parameters.size(); ++i) {
-            SG_Settings settings;
+            SG sg;
+            SG_Settings& settings = sg.settings;
             settings.ID_LV = -1;
             settings.ID_FX = position;
             settings.ID_SG = static_cast<int>(i);
             settings.SG_MODE = SgMode::follow;
             settings.METAINT = -1;
             settings.SG_MIDIMAP_CH = settings.SG_MIDIMAP_CC = 0;
-            describeParameter(settings, slot.type, static_cast<int>(i));
+            describeParameter(sg, slot.type, static_cast<int>(i));
             for (const Setting& setting : slot.settings) {
                 if (setting.parameter != parameters[i].name) continue;
                 if (setting.source.empty()) {
@@ -204,7 +208,7 @@ void addSlots(juce::XmlElement& allFx) {
                     settings.CONNECTED_TO_PARENT_SG = generator(setting.source).index;
                 }
             }
-            addGenerator(*element, "SG" + juce::String(i), settings, {});
+            addGenerator(*element, "SG" + juce::String(i), sg, {});
         }
         ++position;
     }
@@ -221,7 +225,7 @@ void addGenerators(juce::XmlElement& allFx) {
         if (row.kind == Kind::hidden) shapes.push_back(draw(row.way));
         for (const auto& [key, drawn] : initial.curves)
             if (key == row.key) shapes = drawn;
-        addGenerator(*list, "SG" + juce::String(position++), settingsOf(row), shapes);
+        addGenerator(*list, "SG" + juce::String(position++), describe(row), shapes);
     }
 }
 
@@ -242,16 +246,17 @@ std::unique_ptr<juce::XmlElement> makeStructureDefinition() {
     addSlots(allFx);
     addGenerators(allFx);
     for (const Visual& visual : visuals()) {
-        SG_Settings settings;
+        SG sg;
+        SG_Settings& settings = sg.settings;
         settings.SG_MODE = SgMode::follow;
         settings.METAINT = -1;
         settings.SG_MIDIMAP_CH = settings.SG_MIDIMAP_CC = 0;
         settings.SG_GUI_SHOWS_AS = visual.showsAs;
-        settings.SG_GUI_X = visual.place.x;
-        settings.SG_GUI_Y = visual.place.y;
-        settings.SG_GUI_W = visual.place.w;
-        settings.SG_GUI_H = visual.place.h;
-        addGenerator(allFx, visual.element, settings, {});
+        sg.looks->SG_GUI_X = visual.place.x;
+        sg.looks->SG_GUI_Y = visual.place.y;
+        sg.looks->SG_GUI_W = visual.place.w;
+        sg.looks->SG_GUI_H = visual.place.h;
+        addGenerator(allFx, visual.element, sg, {});
     }
     return root;
 }

@@ -3,6 +3,7 @@
 #include "engine/chain/label_tags.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/midi_map.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
@@ -44,7 +45,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
     SG* master = masterOf(parameter);
     if (master == nullptr) return;
     master->settings.SG_GUI_POS_CURRENT_IN = position;
-    if (parameter.HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL)) {
+    if (parameter.HP_IS_CHOICE && isTheme(master->looks->SG_FINAL_LABEL)) {
         constexpr int themes = 8;
         const int chosen = quantize_01(position, themes);
         if (std::exchange(editor.THEME, chosen) != chosen) post(report::ThemeChanged{ .theme = chosen });
@@ -74,7 +75,7 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
             }
             if (const SG* master = masterOf(parameter);
                 editor.SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
-                const int source = numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
+                const int source = numberBehind(master->looks->SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
                 if (source >= 1 && source <= static_cast<int>(editor.MORPH_SOURCE_COUNT.size()))
                     ++editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(source) - 1];
             }
@@ -86,7 +87,7 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
 void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept {
     for (const auto& parameter : host.HOST_PARAMS) {
         SG *master = masterOf(*parameter), *generator = generatorOf(*parameter);
-        if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(master->settings.SG_FINAL_LABEL))) continue;
+        if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(master->looks->SG_FINAL_LABEL))) continue;
         if (isLockedAgainstPresets(master->settings.SG_VPG[KELO_VPG_LOCK], parameter->HP_MASTER_INDEX,
                                    preset.PresetLockMode, userLocks))
             continue;

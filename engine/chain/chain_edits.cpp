@@ -6,6 +6,7 @@
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
 #include "engine/chain/units.h"
+#include "engine/shapes/sg_looks.h"
 
 namespace tovex {
 
@@ -42,10 +43,10 @@ SG* Engine_FX_Chain::get_PARENT_SG_move_this_one_auto(const SG_ID& address) noex
     int& place = driven->settings.SG_FOLLOW_MASTER_CACHE;
     if (place == -2) {
         constexpr int highestPair = 8;
-        const auto pair = numberBehind(driven->settings.SG_FINAL_LABEL, "MORPHMENUDST");
+        const auto pair = numberBehind(driven->looks->SG_FINAL_LABEL, "MORPHMENUDST");
         const auto moves = [&pair](const auto& master) {
             return !master->settings.SG_IS_FIXED_VISUAL &&
-                   numberBehind(master->settings.SG_FINAL_LABEL, "MORPHMENUSRC") == pair;
+                   numberBehind(master->looks->SG_FINAL_LABEL, "MORPHMENUSRC") == pair;
         };
         const auto found = pair && *pair >= 0 && *pair <= highestPair
                                ? std::find_if(MASTER_SG_CHAIN.begin(), MASTER_SG_CHAIN.end(), moves)

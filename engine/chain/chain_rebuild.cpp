@@ -2,6 +2,7 @@
 // new nodes. The engine only stops to be copied, and to take over what differs.
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/effects/engine_fx.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -23,9 +24,9 @@ void takeStructure(SG& live, const SG& copy) noexcept {
     s.CONNECTED_TO_CHILD_FX_LABEL_LV = c.CONNECTED_TO_CHILD_FX_LABEL_LV;
     s.SGC_P = c.SGC_P;
     s.SG_GUI_SHOWS_AS = c.SG_GUI_SHOWS_AS;
-    s.SG_GUI_X = c.SG_GUI_X, s.SG_GUI_W = c.SG_GUI_W;
+    live.looks->SG_GUI_X = copy.looks->SG_GUI_X, live.looks->SG_GUI_W = copy.looks->SG_GUI_W;
     s.SG_GUI_POS_DEFAULT = c.SG_GUI_POS_DEFAULT;
-    s.SG_COLOR_DEFAULT = c.SG_COLOR_DEFAULT;
+    live.looks->SG_COLOR_DEFAULT = copy.looks->SG_COLOR_DEFAULT;
     s.read_ahead_label = c.read_ahead_label;
     s.resync |= c.resync;
 }
@@ -37,6 +38,7 @@ public:
         : levels(chain.levels), tree(std::make_unique<ModulationTree>(chain.BEZIER)) {
         const auto copy = [this](SG* live, GeneratorList& list) {
             list.push_back(std::make_unique<SG>());
+            *list.back()->looks = *live->looks;
             copies.push_back({ live, list.back().get() });
         };
         for (const auto& generator : chain.SGCHAIN) copy(generator.get(), generators);

@@ -4,6 +4,7 @@
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
 #include "engine/chain/units.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_core/juce_core.h>
 
@@ -29,27 +30,28 @@ constexpr ElementKind elementKinds[] = {
 };
 // clang-format on
 
-void fillLook(FFX_Element& element, const SG_Settings& s) {
+void fillLook(FFX_Element& element, const SG_Settings& s, const SG_Looks& looks) {
     element.level = s.ID_LV, element.index = s.ID_SG;
     element.gridDivisionsX = s.SG_GRID_X, element.gridDivisionsY = s.SG_GRID_Y;
-    element.labelX = s.SG_MASTER_FINAL_LABEL_X, element.labelY = s.SG_MASTER_FINAL_LABEL_Y;
-    element.labelSize = s.SG_MASTER_FINAL_LABEL_HSIZE, element.labelFont = s.SG_MASTER_FINAL_LABEL_FONT;
-    element.valueX = s.SG_MASTER_FINAL_UNIT_X, element.valueY = s.SG_MASTER_FINAL_UNIT_Y;
-    element.valueSize = s.SG_MASTER_FINAL_UNIT_HSIZE, element.valueFont = s.SG_MASTER_FINAL_UNIT_FONT;
+    element.labelX = looks.SG_MASTER_FINAL_LABEL_X, element.labelY = looks.SG_MASTER_FINAL_LABEL_Y;
+    element.labelSize = looks.SG_MASTER_FINAL_LABEL_HSIZE, element.labelFont = looks.SG_MASTER_FINAL_LABEL_FONT;
+    element.valueX = looks.SG_MASTER_FINAL_UNIT_X, element.valueY = looks.SG_MASTER_FINAL_UNIT_Y;
+    element.valueSize = looks.SG_MASTER_FINAL_UNIT_HSIZE, element.valueFont = looks.SG_MASTER_FINAL_UNIT_FONT;
     element.visible = s.visible;
-    for (std::size_t i = 0; i < s.SG_COLOR.size(); ++i)
+    for (std::size_t i = 0; i < looks.SG_COLOR.size(); ++i)
         for (const int part : { 0, 1, 2, 3 }) {  // red, green, blue, alpha
             constexpr int bits[] = { 16, 8, 0, 24 };
-            element.colours[i][part] = static_cast<float>(static_cast<unsigned>(s.SG_COLOR[i]) >> bits[part] & 0xFFu);
+            element.colours[i][part] =
+                static_cast<float>(static_cast<unsigned>(looks.SG_COLOR[i]) >> bits[part] & 0xFFu);
         }
-    std::copy(s.FFX_PARAM.begin(), s.FFX_PARAM.end(), element.styleValues);
-    std::copy(s.FFX_GROUP.begin(), s.FFX_GROUP.end(), element.groups);
+    std::copy(looks.FFX_PARAM.begin(), looks.FFX_PARAM.end(), element.styleValues);
+    std::copy(looks.FFX_GROUP.begin(), looks.FFX_GROUP.end(), element.groups);
     element.value = s.SG_GUI_POS_CURRENT_IN, element.outputValue = s.SG_GUI_POS_CURRENT_OUT;
     element.auxValue = s.SG_GUI_POS_FOLLOW_OUT, element.defaultValue = s.SG_GUI_POS_DEFAULT;
     element.unit = s.SG_UNIT;
     element.lockGroup = s.SG_VPG[KELO_VPG_LOCK];
     element.manualId = s.SG_VPG[KELO_VPG_MANUAL], element.linkId = s.SG_VPG[KELO_VPG_PRESET];
-    std::memcpy(element.label, s.SG_FINAL_LABEL, sizeof element.label);
+    std::memcpy(element.label, looks.SG_FINAL_LABEL, sizeof element.label);
 
     juce::String text;
     UNIT_get_LABEL(false, text, s.SG_UNIT, s.SG_GUI_POS_CURRENT_IN);
@@ -60,16 +62,18 @@ void fillLook(FFX_Element& element, const SG_Settings& s) {
 
 /// What an element shows of its generator, copied while the engine holds still.
 struct Shown {
-    const SG_Settings* master;  // place, size and kind, which only a rebuild changes
+    const SG* master;  // place, size and kind, which only a rebuild changes
+    const SG_Looks* looks;
     SG_Settings generator;
     int shapeCount = 0;
     ElementKind kind;
     std::unique_ptr<KELO_SHAPE_Store> shape;
 
     void copy(const SG& source) {
+        looks = source.looks.get();
         generator = source.settings;
         shapeCount = static_cast<int>(source.SG_LFO_SHAPE.size());
-        const int showsAs = master->SG_GUI_SHOWS_AS, mode = generator.SG_MODE;
+        const int showsAs = master->settings.SG_GUI_SHOWS_AS, mode = generator.SG_MODE;
         if (static_cast<std::size_t>(showsAs) < std::size(elementKinds)) kind = elementKinds[showsAs];
         if (!kind.isCurve) return;
 
@@ -87,10 +91,10 @@ struct Shown {
 /// Place and size come from the master, everything that an edit can change from the generator itself.
 std::unique_ptr<FFX_Element> describe(Shown& shown) {
     auto element = std::make_unique<FFX_Element>();
-    fillLook(*element, shown.generator);
-    element->hostParamIndex = shown.master->host_param_index;
-    element->x = shown.master->SG_GUI_X, element->y = shown.master->SG_GUI_Y;
-    element->w = shown.master->SG_GUI_W, element->h = shown.master->SG_GUI_H;
+    fillLook(*element, shown.generator, *shown.looks);
+    element->hostParamIndex = shown.master->settings.host_param_index;
+    element->x = shown.master->looks->SG_GUI_X, element->y = shown.master->looks->SG_GUI_Y;
+    element->w = shown.master->looks->SG_GUI_W, element->h = shown.master->looks->SG_GUI_H;
     element->shapeCount = shown.shapeCount;
     element->type = shown.kind.type;
     if (shown.kind.fixedId != 0) element->manualId = element->linkId = shown.kind.fixedId;
@@ -175,7 +179,7 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data(const EngineVisit& visit) {
         for (std::size_t i = 0; i < shown.size(); ++i) {
             const SG& master = *MASTER_SG_CHAIN[i];
             const SG* const generator = master.settings.SG_IS_FIXED_VISUAL ? nullptr : get_SG(master.settings);
-            shown[i].master = &master.settings;
+            shown[i].master = &master;
             shown[i].copy(generator != nullptr ? *generator : master);
         }
     });
@@ -189,7 +193,7 @@ void Engine_FX_Chain::OPENGL_Send_FFX_Data(const EngineVisit& visit) {
             control.value_updated = true;
         }
         for (const auto& master : MASTER_SG_CHAIN) {
-            const char first = master->settings.SG_FINAL_LABEL[0];
+            const char first = master->looks->SG_FINAL_LABEL[0];
             if ((first == '*' || first == '+') && !master->settings.SG_IS_FIXED_VISUAL)
                 Send_Label_Value_for_this_sg(get_SG(master->settings), false);
         }

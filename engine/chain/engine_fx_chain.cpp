@@ -1,6 +1,7 @@
 #include "engine/chain/engine_fx_chain.h"
 
 #include "engine/effects/engine_fx.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
@@ -141,7 +142,7 @@ SG* Engine_FX_Chain::get_SG(const SG_ID& address) const noexcept {
 
 SG* Engine_FX_Chain::Get_SG_containing(std::string_view text) const noexcept {
     for (const auto& generator : SGCHAIN)
-        if (std::string_view(generator->settings.SG_FINAL_LABEL).find(text) != std::string_view::npos)
+        if (std::string_view(generator->looks->SG_FINAL_LABEL).find(text) != std::string_view::npos)
             return generator.get();
     return nullptr;
 }

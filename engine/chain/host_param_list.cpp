@@ -3,6 +3,7 @@
 #include "engine/chain/label_tags.h"
 #include "engine/chain/units.h"
 #include "engine/dsp/numeric.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
@@ -137,7 +138,7 @@ juce::String hostNameOf(std::string_view label) {
 namespace {
 
 /// The buttons of a selector: a grid of them, and single ones beside it.
-int countButtons(const SG_Settings& master) noexcept {
+int countButtons(const SG_Looks& master) noexcept {
     const float scale = master.FFX_PARAM[20] > 0.5f ? 10.0f : 1.0f;
     const auto count = [&](std::size_t entry) {
         return static_cast<int>(std::floor(9.0f * scale * master.FFX_PARAM[entry]));
@@ -146,10 +147,11 @@ int countButtons(const SG_Settings& master) noexcept {
 }
 
 /// 0 for a continuous control.
-int countChoices(const SG_Settings& master) noexcept {
+int countChoices(const SG& generator) noexcept {
+    const SG_Settings& master = generator.settings;
     const int choices = UNIT_get_host_choices(master.SG_UNIT);
     if (choices != hostChoicesFollowButtons) return choices;
-    const int buttons = isSelector(master) ? countButtons(master) : 0;
+    const int buttons = isSelector(master) ? countButtons(*generator.looks) : 0;
     return buttons > 1 ? buttons : 0;
 }
 
@@ -169,11 +171,11 @@ juce::StringArray choiceTexts(const SG_Settings& master, int choices) {
     return texts;
 }
 
-std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG_Settings& master, const juce::String& name,
-                                               const juce::String& key) {
+std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG& generator, const juce::String& name, const juce::String& key) {
+    const SG_Settings& master = generator.settings;
     auto record = std::make_unique<KELO_HOST_PARAM>();
     const juce::ParameterID id{ key, 1 };
-    if (const int choices = countChoices(master); choices > 0) {
+    if (const int choices = countChoices(generator); choices > 0) {
         auto parameter = std::make_unique<juce::AudioParameterChoice>(id, name, choiceTexts(master, choices),
                                                                       quantize_01(master.SG_GUI_POS_DEFAULT, choices));
         record->HP_IS_CHOICE = true;
@@ -187,7 +189,7 @@ std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG_Settings& master, const 
             juce::AudioParameterFloatAttributes().withStringFromValueFunction(
                 valueToKELO_UNIT[static_cast<std::size_t>(shown)]));
         record->HP_FLOAT = parameter.get();
-        record->HP_HAS_FOLLOW = containsAnyCase(master.SG_FINAL_LABEL, ":HASFOL:");
+        record->HP_HAS_FOLLOW = containsAnyCase(generator.looks->SG_FINAL_LABEL, ":HASFOL:");
         record->unclaimed = std::move(parameter);
     }
     name.copyToUTF8(record->HP_NAME, sizeof record->HP_NAME);
@@ -198,17 +200,17 @@ std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG_Settings& master, const 
 }  // namespace
 
 HostParamList makeHostParams(const GeneratorList& masters) {
-    std::vector<const SG_Settings*> exposed;
+    std::vector<const SG*> exposed;
     for (const auto& master : masters)
-        if (master->settings.SG_VPG[KELO_VPG_VST] != -1) exposed.push_back(&master->settings);
-    std::stable_sort(exposed.begin(), exposed.end(), [](const SG_Settings* a, const SG_Settings* b) {
-        return a->SG_VPG[KELO_VPG_VST] < b->SG_VPG[KELO_VPG_VST];
+        if (master->settings.SG_VPG[KELO_VPG_VST] != -1) exposed.push_back(master.get());
+    std::stable_sort(exposed.begin(), exposed.end(), [](const SG* a, const SG* b) {
+        return a->settings.SG_VPG[KELO_VPG_VST] < b->settings.SG_VPG[KELO_VPG_VST];
     });
 
     HostParamList parameters;
     std::set<juce::String> keys;  // VST3 numbers its parameters by a hash of the key: equal keys would be one parameter
-    for (const SG_Settings* master : exposed) {
-        const juce::String name = hostNameOf(master->SG_FINAL_LABEL);
+    for (const SG* master : exposed) {
+        const juce::String name = hostNameOf(master->looks->SG_FINAL_LABEL);
         juce::String key = name;
         for (int n = 2; !keys.insert(key).second; ++n) key = name + " " + juce::String(n);
         parameters.push_back(makeHostParam(*master, name, key));

@@ -1,4 +1,5 @@
 #include "engine/chain/master_list.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_core/juce_core.h>
 
@@ -36,40 +37,37 @@ int categoryOf(const SG_Settings& settings) noexcept {
 }
 
 /// Without the generator's shapes, which the view gets from the generator itself.
-std::unique_ptr<SG> makeMaster(const SG_Settings& generator, int position) {
+std::unique_ptr<SG> makeMaster(const SG& generator, int position) {
     auto master = std::make_unique<SG>();
-    SG_Settings& s = master->settings;
-    s.SG_GUI_X = generator.SG_MASTER_GUI_X, s.SG_GUI_Y = generator.SG_MASTER_GUI_Y;
-    s.SG_GUI_W = generator.SG_MASTER_GUI_W, s.SG_GUI_H = generator.SG_MASTER_GUI_H;
-    if (generator.SG_MASTER_GUI_X <= -1.0f) {  // nobody has placed it: two rows of ten
-        s.SG_GUI_X = static_cast<float>(position % 10) * 0.1f, s.SG_GUI_Y = position % 20 < 10 ? 0.0f : 0.5f;
-        s.SG_GUI_W = 0.1f, s.SG_GUI_H = 0.5f;
+    SG_Looks& looks = *master->looks = *generator.looks;
+    looks.SG_GUI_X = looks.SG_MASTER_GUI_X, looks.SG_GUI_Y = looks.SG_MASTER_GUI_Y;
+    looks.SG_GUI_W = looks.SG_MASTER_GUI_W, looks.SG_GUI_H = looks.SG_MASTER_GUI_H;
+    if (looks.SG_MASTER_GUI_X <= -1.0f) {  // nobody has placed it: two rows of ten
+        looks.SG_GUI_X = static_cast<float>(position % 10) * 0.1f, looks.SG_GUI_Y = position % 20 < 10 ? 0.0f : 0.5f;
+        looks.SG_GUI_W = 0.1f, looks.SG_GUI_H = 0.5f;
     }
-    updateMaster(*master, generator);
+    updateMaster(*master, generator.settings);
     return master;
 }
 
 }  // namespace
 
 void updateMaster(SG& master, const SG_Settings& generator) noexcept {
-    SG_Settings& s = master.settings;
-    const float x = s.SG_GUI_X, y = s.SG_GUI_Y, w = s.SG_GUI_W, h = s.SG_GUI_H;
-    s = generator;
-    s.SG_IS_MASTER = true;
-    s.SG_IS_CONNECTED_TO_MASTER = false;
-    s.SG_GUI_X = x, s.SG_GUI_Y = y, s.SG_GUI_W = w, s.SG_GUI_H = h;
+    master.settings = generator;
+    master.settings.SG_IS_MASTER = true;
+    master.settings.SG_IS_CONNECTED_TO_MASTER = false;
 }
 
 FixedVisuals makeFixedVisuals() {
     FixedVisuals visuals;
     for (std::size_t i = 0; i < visuals.size(); ++i) {
         visuals[i] = std::make_unique<SG>();
-        SG_Settings& s = visuals[i]->settings;
+        SG_Looks& looks = *visuals[i]->looks;
         const juce::String name = juce::translate(fixedVisuals[i].name);
-        name.copyToUTF8(s.SG_NAME, sizeof s.SG_NAME);
-        name.copyToUTF8(s.SG_FINAL_LABEL, sizeof s.SG_FINAL_LABEL);
-        s.SG_GUI_SHOWS_AS = fixedVisuals[i].showsAs;
-        s.SG_IS_FIXED_VISUAL = true;
+        name.copyToUTF8(looks.SG_NAME, sizeof looks.SG_NAME);
+        name.copyToUTF8(looks.SG_FINAL_LABEL, sizeof looks.SG_FINAL_LABEL);
+        visuals[i]->settings.SG_GUI_SHOWS_AS = fixedVisuals[i].showsAs;
+        visuals[i]->settings.SG_IS_FIXED_VISUAL = true;
     }
     return visuals;
 }
@@ -78,13 +76,10 @@ GeneratorList makeMasterList(const GeneratorList& generators, const FixedVisuals
     GeneratorList masters;
     for (int category = 1; category < categoryCount; ++category) {
         for (std::size_t i = 0; i < visuals.size(); ++i)
-            if (fixedVisuals[i].place == category) {
-                masters.push_back(std::make_unique<SG>());
-                masters.back()->settings = visuals[i]->settings;
-            }
+            if (fixedVisuals[i].place == category) masters.push_back(std::make_unique<SG>(*visuals[i]));
         for (std::size_t j = 0; j < generators.size(); ++j)
             if (categoryOf(generators[j]->settings) == category)
-                masters.push_back(makeMaster(generators[j]->settings, static_cast<int>(j)));
+                masters.push_back(makeMaster(*generators[j], static_cast<int>(j)));
     }
     return masters;
 }

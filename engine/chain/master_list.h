@@ -13,7 +13,7 @@ FixedVisuals makeFixedVisuals();
 
 /// In the order in which the view draws and numbers its elements.
 GeneratorList makeMasterList(const GeneratorList& generators, const FixedVisuals& visuals);
-/// Takes everything over from the generator but the place in the view. [audio]
+/// Takes over what the generator does; how it looks stays. [audio]
 void updateMaster(SG& master, const SG_Settings& generator) noexcept;
 
 }  // namespace tovex

@@ -1,6 +1,7 @@
 #include "engine/chain/modulation_structure.h"
 
 #include "engine/dsp/numeric.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <algorithm>
 #include <utility>
@@ -141,12 +142,12 @@ namespace {
 constexpr float wideProportion = 1.2f, widening = 1.7f;
 
 /// Curves stand wide in the level, knobs narrow. Both keep their right edge.
-void setWidth(SG_Settings& settings, float levelProportion, bool wide) noexcept {
-    const bool isWide = levelProportion * settings.SG_GUI_W / settings.SG_GUI_H > wideProportion;
+void setWidth(SG_Looks& looks, float levelProportion, bool wide) noexcept {
+    const bool isWide = levelProportion * looks.SG_GUI_W / looks.SG_GUI_H > wideProportion;
     if (isWide == wide) return;
-    const float newWidth = wide ? settings.SG_GUI_W * widening : settings.SG_GUI_W / widening;
-    settings.SG_GUI_X += settings.SG_GUI_W - newWidth;
-    settings.SG_GUI_W = newWidth;
+    const float newWidth = wide ? looks.SG_GUI_W * widening : looks.SG_GUI_W / widening;
+    looks.SG_GUI_X += looks.SG_GUI_W - newWidth;
+    looks.SG_GUI_W = newWidth;
 }
 
 /// What a knob drives, which decides how it is drawn.
@@ -180,7 +181,7 @@ private:
         const auto visit = [&](const SG& target) {
             if (&target == &source || !feedsMainInput(source, target)) return;
             feedsSomething = true;
-            if (!followMainInputs(target, depth + 1)) count(target.settings.SG_GUI_SHOWS_IS);
+            if (!followMainInputs(target, depth + 1)) count(target.looks->SG_GUI_SHOWS_IS);
         };
         for (const auto& generator : generators) visit(*generator);
         for (const SG* parameter : parameters) visit(*parameter);
@@ -206,24 +207,25 @@ void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> pa
     DrivenThings driven(generators, parameters);
     for (const auto& generator : generators) {
         SG_Settings& s = generator->settings;
+        SG_Looks& looks = *generator->looks;
         const float proportion = levels[s.ID_LV].WH_P;
-        if (s.SG_GUI_SHOWS_AS_FORCED == 1) s.SG_GUI_POS_DEFAULT = 0.5f;
+        if (looks.SG_GUI_SHOWS_AS_FORCED == 1) s.SG_GUI_POS_DEFAULT = 0.5f;
 
         const bool hasSlotLink = std::any_of(s.SGC_P.begin(), s.SGC_P.end(), [](int feeder) { return feeder != -1; });
         if (s.SG_MODE == SgMode::lfo || (s.SG_MODE == SgMode::follow && hasSlotLink)) {
             s.SG_GUI_SHOWS_AS = showsAsCurve;
-            setWidth(s, proportion, true);
+            setWidth(looks, proportion, true);
         } else if (s.SG_MODE == SgMode::follow) {
             const int operation = quantize_01(s.SGC_GUI_FOLLOW_OUT[InputSlot::process], 48);
             if (s.CONNECTED_TO_PARENT_SG != -1)
                 s.SG_GUI_SHOWS_AS = showsAsCurve;
-            else if (s.SG_GUI_SHOWS_AS_FORCED >= 0)
-                s.SG_GUI_SHOWS_AS = s.SG_GUI_SHOWS_AS_FORCED;
+            else if (looks.SG_GUI_SHOWS_AS_FORCED >= 0)
+                s.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_AS_FORCED;
             else if (operation >= 10 && operation <= 13)
                 s.SG_GUI_SHOWS_AS = operationKnob;
             else
                 s.SG_GUI_SHOWS_AS = driven.displayKind(*generator);
-            setWidth(s, proportion, false);
+            setWidth(looks, proportion, false);
         }
     }
 }

@@ -7,6 +7,7 @@
 #include "engine/dsp/text.h"
 #include "engine/dsp/xml.h"
 #include "engine/shapes/grid_walk.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_core/juce_core.h>
 
@@ -117,10 +118,10 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         SG* const control = findControl(chain, value.presetSlot);
         const int position = control != nullptr ? chain.get_master_index(control->settings) : -1;
         if (position < 0) continue;
-        const SG_Settings& master = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)]->settings;
-        if (!isHostState && isTheme(master.SG_FINAL_LABEL)) continue;
+        const SG& master = *chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)];
+        if (!isHostState && isTheme(master.looks->SG_FINAL_LABEL)) continue;
         if (locks != nullptr &&
-            isLockedAgainstPresets(master.SG_VPG[KELO_VPG_LOCK], position, chain.preset.PresetLockMode, *locks))
+            isLockedAgainstPresets(master.settings.SG_VPG[KELO_VPG_LOCK], position, chain.preset.PresetLockMode, *locks))
             continue;
         value.values.applyTo(*control, isHostState || !chain.midi.KEEP_MIDI_LEARN);
     }

@@ -5,6 +5,7 @@
 #include "engine/effects/module_effect.h"
 #include "engine/modules/module_list.h"
 #include "engine/shapes/sg.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_core/juce_core.h>
 
@@ -86,36 +87,36 @@ constexpr EffectType reserved = { firstReserved, "--", noControls, compact, 10, 
 
 /// Sets a control's place in the panel, as fractions of it. The panel is 10.9 times as wide as high, and controls in
 /// two or four rows are square: 0.5 / 10.9 or 0.29 / 10.9 wide.
-void place(SG_Settings& settings, const EffectType& type, int index) noexcept {
+void place(SG_Looks& looks, const EffectType& type, int index) noexcept {
     const Role role = type.parameters[static_cast<std::size_t>(index)].role;
     const float column = 0.82728f / type.columns;
     const float margin = role == Role::on ? 0.0777f : 0.127f;
     const auto centre = [margin](float offset) { return (margin * 1.06f + offset) - 0.7f * margin; };
 
     if (type.layout == fourRow) {
-        settings.SG_GUI_X = centre(column * static_cast<float>(index / 4 + 1) * 4.0f) - 0.0066513764f;
-        settings.SG_GUI_Y = (static_cast<float>(index % 4) * 0.24f + 0.06f) - 0.0725f;
-        settings.SG_GUI_W = 0.026605505f;
-        settings.SG_GUI_H = 0.29f;
+        looks.SG_GUI_X = centre(column * static_cast<float>(index / 4 + 1) * 4.0f) - 0.0066513764f;
+        looks.SG_GUI_Y = (static_cast<float>(index % 4) * 0.24f + 0.06f) - 0.0725f;
+        looks.SG_GUI_W = 0.026605505f;
+        looks.SG_GUI_H = 0.29f;
         return;
     }
     if (type.layout == twoRow && role == Role::none) {
         const auto pair = static_cast<std::size_t>(index / 2);
         const float steps = column * static_cast<float>(pair + 1);
         const float shift = pair < type.pairShifts.size() ? type.pairShifts[pair] * column * 0.0777f : 0.0f;
-        settings.SG_GUI_X = (centre(steps + steps) + shift) - 0.02293578f;
-        settings.SG_GUI_Y = static_cast<float>(index % 2) * 0.5f;
-        settings.SG_GUI_W = 0.04587156f;
-        settings.SG_GUI_H = 0.5f;
+        looks.SG_GUI_X = (centre(steps + steps) + shift) - 0.02293578f;
+        looks.SG_GUI_Y = static_cast<float>(index % 2) * 0.5f;
+        looks.SG_GUI_W = 0.04587156f;
+        looks.SG_GUI_H = 0.5f;
         return;
     }
     const float position = role == Role::on       ? 0.0f
                            : role == Role::dryWet ? type.columns
                                                   : static_cast<float>(index + (type.layout == compact ? 2 : 1));
-    settings.SG_GUI_W = type.layout == twoRow ? 0.04587156f : column;
-    settings.SG_GUI_H = type.layout == twoRow ? 0.5f : 0.85f;
-    settings.SG_GUI_X = centre(position * column) - settings.SG_GUI_W * 0.5f;
-    settings.SG_GUI_Y = 0.5f - settings.SG_GUI_H * 0.5f;
+    looks.SG_GUI_W = type.layout == twoRow ? 0.04587156f : column;
+    looks.SG_GUI_H = type.layout == twoRow ? 0.5f : 0.85f;
+    looks.SG_GUI_X = centre(position * column) - looks.SG_GUI_W * 0.5f;
+    looks.SG_GUI_Y = 0.5f - looks.SG_GUI_H * 0.5f;
 }
 
 }  // namespace
@@ -145,16 +146,18 @@ void _GET_FX_NAME(juce::String& text, int type) {
     if (const EffectType* row = findEffectType(type)) text += row->name;
 }
 
-void describeParameter(SG_Settings& settings, int type, int index) noexcept {
+void describeParameter(SG& target, int type, int index) noexcept {
     const EffectType* row = findEffectType(type);
     if (row == nullptr || index < 0 || index >= static_cast<int>(row->parameters.size())) return;
     const EffectParameter& parameter = row->parameters[static_cast<std::size_t>(index)];
+    SG_Settings& settings = target.settings;
+    SG_Looks& looks = *target.looks;
 
-    std::snprintf(settings.SG_NAME, sizeof(settings.SG_NAME), "%s:%s", parameter.name, row->name);
+    std::snprintf(looks.SG_NAME, sizeof(looks.SG_NAME), "%s:%s", parameter.name, row->name);
     if (row != &reserved)  // whose one parameter has no use, and stays as every new generator is
         settings.SG_MODE = parameter.look == meta || parameter.look == metaMeter ? SgMode::meta : SgMode::follow;
-    settings.SG_GUI_SHOWS_AS = settings.SG_GUI_SHOWS_IS = parameter.look;
-    settings.SG_GUI_SHOWS_AS_FORCED = -1;
+    settings.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_IS = parameter.look;
+    looks.SG_GUI_SHOWS_AS_FORCED = -1;
     settings.SG_UNIT = parameter.unit;
     settings.fx_active_hold = parameter.role == Role::on;
     settings.SG_IS_FX_DRYWET = parameter.role == Role::dryWet;
@@ -162,7 +165,7 @@ void describeParameter(SG_Settings& settings, int type, int index) noexcept {
     settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT =
         parameter.initial;
     settings.value_updated = false;
-    place(settings, *row, index);
+    place(looks, *row, index);
 }
 
 }  // namespace tovex

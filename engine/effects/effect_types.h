@@ -13,7 +13,7 @@ class String;
 
 namespace tovex {
 
-struct SG_Settings;
+class SG;
 
 enum class Role { none, on, dryWet };
 
@@ -71,6 +71,6 @@ void _GET_FX_NAME(juce::String& text, int type);
 
 /// Gives a generator what the type says of its parameter `index`: name, look, unit, initial value and place. An index
 /// that the type doesn't have changes nothing.
-void describeParameter(SG_Settings& settings, int type, int index) noexcept;
+void describeParameter(SG& target, int type, int index) noexcept;
 
 }  // namespace tovex

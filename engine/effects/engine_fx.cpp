@@ -21,7 +21,7 @@ Engine_FX::Engine_FX(const juce::XmlElement* element, double sampleRate, int hos
     const int count = row != nullptr ? static_cast<int>(row->parameters.size()) : 0;
     for (int i = 0; i < count; ++i) {
         auto parameter = std::make_unique<SG>();
-        describeParameter(parameter->settings, type, i);
+        describeParameter(*parameter, type, i);
         if (const auto* stored = element != nullptr ? element->getChildByName("SG" + juce::String(i)) : nullptr) {
             parameter->load_XML_this(stored, compactKeys);
             parameter->settings.SG_PENCIL_MODE = PencilMode::point;
@@ -34,6 +34,7 @@ Engine_FX::Engine_FX(const juce::XmlElement* element, double sampleRate, int hos
     processors.resize(params.size());
     pairs.resize(params.size());
     sources.resize(params.size());
+    moved.reserve(params.size());
 
     sample_rate = usableRate(sampleRate);
     host_block = hostBlock;
@@ -74,8 +75,12 @@ void Engine_FX::readFrom(const std::unique_ptr<SG_Processor>* nodes) noexcept {
 }
 
 void Engine_FX::findSources() noexcept {
-    for (std::size_t i = 0; i < params.size(); ++i)
+    moved.clear();
+    for (std::size_t i = 0; i < params.size(); ++i) {
         sources[i] = processors[i]->upstream != nullptr ? processors[i]->upstream->sg : nullptr;
+        pairs[i].per_sample = 0;
+        if (!processors[i]->isPlainParameter()) moved.push_back(i);
+    }
     sourcesKnown = true;
 }
 
@@ -83,7 +88,7 @@ void Engine_FX::process(SliceAudio& audio) noexcept {
     const bool ready = internal_block >= 0 && !processors.empty() && processors.front() != nullptr;
     if (effect == nullptr || !ready || audio.left == nullptr) return;
     if (!sourcesKnown) findSources();  // the tree links its nodes after the slots have added theirs
-    for (std::size_t i = 0; i < pairs.size(); ++i) pairs[i].per_sample = processors[i]->out_per_sample;
+    for (const std::size_t i : moved) pairs[i].per_sample = processors[i]->out_per_sample;
 
     effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
 

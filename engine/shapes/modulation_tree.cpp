@@ -1,6 +1,7 @@
 #include "engine/shapes/modulation_tree.h"
 
 #include "engine/dsp/numeric.h"
+#include "engine/shapes/sg_looks.h"
 #include "engine/shapes/value_operations.h"
 
 #include <juce_core/juce_core.h>
@@ -21,9 +22,9 @@ struct HashOfAddress {
 };
 
 /// Looked up here once, because the audio thread touches no text.
-void readLabelTag(SG_Settings& settings) {
-    settings.read_ahead_label =
-        juce::String::fromUTF8(settings.SG_FINAL_LABEL).contains(juce::translate(":READAHEAD:"));
+void readLabelTag(SG& generator) {
+    generator.settings.read_ahead_label =
+        juce::String::fromUTF8(generator.looks->SG_FINAL_LABEL).contains(juce::translate(":READAHEAD:"));
 }
 
 }  // namespace
@@ -38,7 +39,7 @@ public:
 
     void linkBelow(SG_Processor& node) {
         SG_Settings& settings = node.sg->settings;
-        readLabelTag(settings);
+        readLabelTag(*node.sg);
         node.follow_target =
             find({ 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, 0, settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG });
 
@@ -77,14 +78,15 @@ private:
             return nullptr;  // the reader feeds this generator already
         }
         known.node->owner = &reader;
-        takeLevelColour(reader.sg->settings);
+        takeLevelColour(*reader.sg);
         return known.node;
     }
 
-    void takeLevelColour(SG_Settings& settings) const {
+    void takeLevelColour(SG& generator) const {
+        const SG_Settings& settings = generator.settings;
         const int level = settings.CONNECTED_TO_PARENT_SG != -1 ? settings.CONNECTED_TO_PARENT_LV : settings.ID_LV;
         const bool isKnown = level >= 0 && static_cast<std::size_t>(level) < levelColour.size();
-        settings.SG_COLOR_DEFAULT = isKnown ? levelColour[level] : 0;
+        generator.looks->SG_COLOR_DEFAULT = isKnown ? levelColour[level] : 0;
     }
 
     ModulationTree& tree;
@@ -107,7 +109,8 @@ void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::
     Linker linker(*this, generators, level_colour);
     for (auto& root : SG_PROC_ROOTS) linker.linkBelow(*root);
     SG_PROC_ORDER.clear();
-    SG_PROC_ORDER.reserve(SG_PROC_ROOTS.size() + SG_PROC_CHAIN.size());
+    awake.clear();
+    for (auto* list : { &SG_PROC_ORDER, &awake }) list->reserve(SG_PROC_ROOTS.size() + SG_PROC_CHAIN.size());
     provideDelayMemory();
     SG_Process_Store_Value_To_Fake(edited);
 }
@@ -128,18 +131,25 @@ void ModulationTree::provideDelayMemory() {
 void ModulationTree::prepare(const SlicePrep& prep) noexcept {
     SG_PROC_ORDER.clear();
     for (auto& root : SG_PROC_ROOTS) root->SG_Process_node_Pre_Process_Init(SG_PROC_ORDER, prep);
+    findAwake();
+}
+
+/// Most of an instrument rests. Not even to look at it keeps the cache for the sound.
+void ModulationTree::findAwake() noexcept {
+    awake.clear();
+    std::copy_if(SG_PROC_ORDER.begin(), SG_PROC_ORDER.end(), std::back_inserter(awake),
+                 [](const SG_Processor* node) { return node->needs_process; });
 }
 
 void ModulationTree::process(const SliceRun& run) noexcept {
-    for (auto& node : SG_PROC_CHAIN) node->done_this_slice = false;
-    for (auto& root : SG_PROC_ROOTS) {
-        root->done_this_slice = false;
-        root->SG_Process_node_Process(run);
-    }
+    for (SG_Processor* node : awake) node->done_this_slice = false;
+    for (SG_Processor* node : awake)
+        if (node->owner == nullptr) node->SG_Process_node_Process(run);  // a root; it asks for what it reads
 }
 
 void ModulationTree::wakeAll() noexcept {
-    for (SG_Processor* node : SG_PROC_ORDER) node->needs_process = true;
+    for (SG_Processor* node : SG_PROC_ORDER) node->needs_process = !node->isPlainParameter();
+    findAwake();
 }
 
 SG_Processor* ModulationTree::find(const SG_ID& id) const noexcept {

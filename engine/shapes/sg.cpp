@@ -1,6 +1,7 @@
 #include "engine/shapes/sg.h"
 
 #include "engine/dsp/numeric.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -123,15 +124,21 @@ void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
 
 }  // namespace
 
-SG::SG() : SG_LFO_SHAPE{ KELO_SHAPE_Store::diagonal() } {
+SG::SG() : looks(std::make_unique<SG_Looks>()), SG_LFO_SHAPE{ KELO_SHAPE_Store::diagonal() } {
     bool ignored = false;
     Update_SG_LFO_SHAPE_MORPHED(&ignored, true);
 }
 
 SG::SG(const SG& source)
-    : settings(source.settings), SG_LFO_SHAPE(source.SG_LFO_SHAPE), grid(source.grid), to_delete(source.to_delete) {
+    : settings(source.settings),
+      looks(std::make_unique<SG_Looks>(*source.looks)),
+      SG_LFO_SHAPE(source.SG_LFO_SHAPE),
+      grid(source.grid),
+      to_delete(source.to_delete) {
     Update_Morph();
 }
+
+SG::~SG() = default;
 
 void SG::Update_Morph() {
     SG_LFO_MORPH_START.clear();

@@ -75,49 +75,51 @@ constexpr std::array<int, size> allUnset() {
     return values;
 }
 
-/// Everything of a generator but its curves: plain values, copied as a whole. Values run 0..1 unless said otherwise,
-/// and -1 in an index means none.
+/// How a generator is called and drawn. Only the view, the editor and files need it: see sg_looks.h.
+struct SG_Looks;
+
+/// The values of a generator. What the audio thread reads in every slice stands first, in few cache lines, because a
+/// project can hold hundreds of instances. Values run 0..1 unless said otherwise, and -1 in an index means none.
 struct SG_Settings : SG_ID {
-    char SG_NAME[128] = "";
-    char SG_FINAL_LABEL[128] = "";  // caption, then ":TAGS:", then "::" and the help text
     int SG_MODE = SgMode::lfo;
+    int SG_GUI_SHOWS_AS = 0;
 
     // The value: at the control, after the shape, and at the end of the chain of followers.
     float SG_GUI_POS_CURRENT_IN = 0.0f, SG_GUI_POS_CURRENT_OUT = 0.0f, SG_GUI_POS_FOLLOW_OUT = 0.0f;
-    float SG_GUI_POS_DEFAULT = 0.0f;
-    float last_sent_in = -1.0f, last_sent_out = -1.0f, last_sent_follow = -1.0f;  // to the editor; -1 sends again
     bool value_updated = false;  // the knob update posts the value and clears it
     bool curve_changed = false;  // the same for the curve
+    bool rec_updated = false;    // and for the trail
+    bool resync = false;         // start the cycle again
+
+    bool SG_IS_MASTER = false;               // the control that the host sees
+    bool SG_IS_CONNECTED_TO_MASTER = false;  // has such a copy
+    bool SG_GENERATES_KELO_TRIGS = false;
+    bool SG_STICK_SECOND_LFO_TO_HOST = true;
+    bool host_forced = false;     // set even when the value is unchanged
+    bool fx_active = true;        // the effect slot of this parameter sounds
+    bool fx_active_hold = false;  // an effect's On switch: always processed, or the effect could never wake up
+    bool SG_IS_FX_DRYWET = false;
+
+    // Timing.
+    int SG_SYNC = SgSync::none, SG_SYNC_PARENT = SgSync::none;
+    double lfo_phase = 0.0;
+    double lfo_step = 1.0 / 44100.0;  // a sample
+    double SG_SYNC_BAR_IN_SECOND = 4.0;
 
     // What kind of curve this is, so that simple ones need no look-up; -1 = not classified since the last change.
     int fast_case = -1;
     float fast_a = 1.0f, fast_b = 0.0f, fast_a2 = 1.0f, fast_b2 = 0.0f, fast_split = 0.5f;
+    int SG_SHAPE_MORPH_MODE = MorphMode::eased;
+    int read_ahead_label = -2;  // what the label's tag says; -2 = not looked up yet
 
-    // Who this is for the host, for presets and for the other generators.
-    bool SG_IS_MASTER = false;                         // the control that the host sees
-    bool SG_IS_CONNECTED_TO_MASTER = false;            // has such a copy
-    std::array<int, 4> SG_VPG = allUnset<4>();         // host sort number, preset slot, manual id, lock category 0..6
-    int host_param_index = -1;                         // position in HOST_PARAMS
-    int label_unit_sent = -1, label_repeat_count = 0;  // keep unchanged value texts from being sent again and again
-    float label_value_sent = -1.0f;
-    int CONNECTED_TO_PARENT_SG = -1, CONNECTED_TO_PARENT_LV = -1;                      // feeds the main input
-    int CONNECTED_TO_CHILD_GUI_FOLLOW_SG = -1, CONNECTED_TO_CHILD_GUI_FOLLOW_LV = -1;  // its final value is shown here
-    int CONNECTED_TO_CHILD_FX_LABEL_LV = -1, CONNECTED_TO_CHILD_FX_LABEL_FX = -1, CONNECTED_TO_CHILD_FX_LABEL_SG = -1;
+    // The input slots: value, value after its shape, final value, and the generator that feeds the slot.
+    SlotValues SGC_GUI_CURRENT_IN = initialSlotValues;
+    SlotValues SGC_GUI_CURRENT_OUT = initialSlotValues;
+    SlotValues SGC_GUI_FOLLOW_OUT = initialSlotValues;
+    std::array<int, InputSlot::count> SGC_P = allUnset<InputSlot::count>();
 
-    // How the main view draws it.
-    std::array<int, 13> SG_COLOR{};  // ARGB
-    int SG_COLOR_DEFAULT = 0;        // index into the colours of the levels
-    std::array<float, 64> FFX_PARAM{};
-    std::array<bool, 4> FFX_GROUP{};
-    bool SG_IS_FIXED_VISUAL = false;  // one of the nine that belong to no preset
-    bool visible = true, link_post_pending = false;
-    float SG_GUI_X = 0.0f, SG_GUI_Y = 0.0f, SG_GUI_W = 0.1f, SG_GUI_H = 1.0f;  // fractions of the view
-    float SG_MASTER_GUI_X = -1.0f, SG_MASTER_GUI_Y = 0.0f, SG_MASTER_GUI_W = 0.1f, SG_MASTER_GUI_H = 1.0f;
-    float SG_MASTER_FINAL_LABEL_X = 0.5f, SG_MASTER_FINAL_LABEL_Y = 0.5f, SG_MASTER_FINAL_LABEL_HSIZE = 0.25f,
-          SG_MASTER_FINAL_LABEL_FONT = 0.0f;  // HSIZE is the size of the text
-    float SG_MASTER_FINAL_UNIT_X = 0.5f, SG_MASTER_FINAL_UNIT_Y = 0.5f, SG_MASTER_FINAL_UNIT_HSIZE = 0.25f,
-          SG_MASTER_FINAL_UNIT_FONT = 0.0f;
-    int SG_GUI_SHOWS_AS = 0, SG_GUI_SHOWS_IS = 0, SG_GUI_SHOWS_AS_FORCED = -1;
+    // The shape editor's grid and tool.
+    int SG_GRID_XY_LINK = 1, SG_GRID_X = 16, SG_GRID_Y = 16, SG_GRID_SNAP = 0, SG_PENCIL_MODE = PencilMode::point;
 
     // The trail behind a moving knob: the last two places, written in turn.
     struct TrailPoint {
@@ -127,25 +129,8 @@ struct SG_Settings : SG_ID {
         std::array<TrailPoint, 2> points;
         int write_index = 0;
     } rec_ring;
-    bool rec_flag = false, rec_updated = false;
+    bool rec_flag = false;
     int rec_counter = 0, rec_interval = 64;  // samples
-
-    // Processing.
-    bool host_forced = false;  // set even when the value is unchanged
-    bool SG_GENERATES_KELO_TRIGS = false;
-    bool fx_active = true;        // the effect slot of this parameter sounds
-    bool fx_active_hold = false;  // an effect's On switch: always processed, or the effect could never wake up
-    bool SG_IS_FX_DRYWET = false;
-    double sample_rate = 44100.0;
-    int block_size = 64;
-
-    // Timing.
-    int SG_SYNC = SgSync::none, SG_SYNC_PARENT = SgSync::none;
-    double SG_SYNC_BAR_IN_SECOND = 4.0;
-    double lfo_phase = 0.0;
-    double lfo_step = 1.0 / 44100.0;  // a sample
-    bool SG_STICK_SECOND_LFO_TO_HOST = true;
-    bool resync = false;  // start the cycle again
 
     // The value operations that hold or wander.
     float hold_value = 1.0f;
@@ -155,24 +140,26 @@ struct SG_Settings : SG_ID {
     int walk_countdown = -1;
     double walk_rate = 0.0;
 
-    // The shape editor's grid and tool.
-    int SG_GRID_XY_LINK = 1, SG_GRID_X = 16, SG_GRID_Y = 16, SG_GRID_SNAP = 0, SG_PENCIL_MODE = PencilMode::point;
-
-    // The input slots: value, value after its shape, final value, and the generator that feeds the slot.
-    SlotValues SGC_GUI_CURRENT_IN = initialSlotValues;
-    SlotValues SGC_GUI_CURRENT_OUT = initialSlotValues;
-    SlotValues SGC_GUI_FOLLOW_OUT = initialSlotValues;
-    std::array<int, InputSlot::count> SGC_P = allUnset<InputSlot::count>();
-
-    int SG_SHAPE_MORPH_MODE = MorphMode::eased;
+    // Who this is for the host, for presets, for the window and for the other generators.
+    std::array<int, 4> SG_VPG = allUnset<4>();   // host sort number, preset slot, manual id, lock category 0..6
+    int host_param_index = -1;                   // position in HOST_PARAMS
     int SG_MIDIMAP_CH = -1, SG_MIDIMAP_CC = -1;  // channel 1..16; both 0 and -1 mean none
+    int CONNECTED_TO_PARENT_SG = -1, CONNECTED_TO_PARENT_LV = -1;                      // feeds the main input
+    int CONNECTED_TO_CHILD_GUI_FOLLOW_SG = -1, CONNECTED_TO_CHILD_GUI_FOLLOW_LV = -1;  // its final value is shown here
+    int CONNECTED_TO_CHILD_FX_LABEL_LV = -1, CONNECTED_TO_CHILD_FX_LABEL_FX = -1, CONNECTED_TO_CHILD_FX_LABEL_SG = -1;
+    int SG_FOLLOW_MASTER_CACHE = -2;  // what the label's tag says; -2 = not looked up yet
     int SG_UNIT = 0;
+    float SG_GUI_POS_DEFAULT = 0.0f;
+    float last_sent_in = -1.0f, last_sent_out = -1.0f, last_sent_follow = -1.0f;  // to the editor; -1 sends again
+    int label_unit_sent = -1, label_repeat_count = 0;  // keep unchanged value texts from being sent again and again
+    float label_value_sent = -1.0f;
+    bool SG_IS_FIXED_VISUAL = false;  // one of the nine that belong to no preset
+    bool visible = true, link_post_pending = false;
+    double sample_rate = 44100.0;
+    int block_size = 64;
     float METAFLOAT = 0.0f;
     int METAINT = 0;
     bool METABOOL = false;
-
-    // What the label's tags say; -2 = not looked up yet.
-    int SG_FOLLOW_MASTER_CACHE = -2, read_ahead_label = -2;
 };
 
 /// True for buttons, whose steps are meant to be steps.
@@ -194,6 +181,7 @@ public:
     /// A deep copy. Its address differs, so whoever refers to the source doesn't refer to the copy.
     SG(const SG& source);
     explicit SG(const SG* source) : SG(*source) {}
+    ~SG();
     SG& operator=(const SG&) = delete;
 
     /// After every change of SG_LFO_SHAPE: makes neighbouring shapes mixable and the curve out of date.
@@ -226,7 +214,8 @@ public:
     /// False when the file could not be written; an older file then stays as it was.
     bool Save_Shape_to_Path(const juce::File& path, int index) const;
 
-    SG_Settings settings;
+    alignas(64) SG_Settings settings;
+    const std::unique_ptr<SG_Looks> looks;                               // never null
     std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;                          // up to maxShapes, in morph order
     GridWork grid;                                                       // belongs to this list
     std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // pairs of neighbours with as many segments

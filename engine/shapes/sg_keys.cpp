@@ -14,6 +14,7 @@ namespace tovex {
 namespace {
 
 using S = SG_Settings;
+using L = SG_Looks;
 using enum KeyRule;
 using enum PresetPart;
 
@@ -22,8 +23,8 @@ const SG_Key keys[] = {
     { "ID_LV", "B", integer, 0, &S::ID_LV },
     { "ID_FX", "C", integer, 0, &S::ID_FX },
     { "ID_SG", "D", integer, 0, &S::ID_SG },
-    { "SG_NAME", "E", text, 0, &S::SG_NAME },
-    { "SG_FINAL_LABEL", "F", text, 0, &S::SG_FINAL_LABEL },
+    { "SG_NAME", "E", text, 0, &L::SG_NAME },
+    { "SG_FINAL_LABEL", "F", text, 0, &L::SG_FINAL_LABEL },
     { "SG_VPG[KELO_VPG_VST]", "GI", integer, -1, { &S::SG_VPG, KELO_VPG_VST } },
     { "SG_VPG[KELO_VPG_PRESET]", "GJ", integer, -1, { &S::SG_VPG, KELO_VPG_PRESET } },
     { "SG_VPG[KELO_VPG_MANUAL]", "GJM", integer, -1, { &S::SG_VPG, KELO_VPG_MANUAL } },
@@ -35,26 +36,26 @@ const SG_Key keys[] = {
     { "CONNECTED_TO_CHILD_FX_LABEL_LV", "GE", integer, -1, &S::CONNECTED_TO_CHILD_FX_LABEL_LV },
     { "CONNECTED_TO_CHILD_FX_LABEL_FX", "GF", integer, -1, &S::CONNECTED_TO_CHILD_FX_LABEL_FX },
     { "CONNECTED_TO_CHILD_FX_LABEL_SG", "GG", integer, -1, &S::CONNECTED_TO_CHILD_FX_LABEL_SG },
-    { "SG_COLOR_DEFAULT", "GH", integer, 0, &S::SG_COLOR_DEFAULT },
+    { "SG_COLOR_DEFAULT", "GH", integer, 0, &L::SG_COLOR_DEFAULT },
     { "SG_IS_MASTER", "K", flag, 0, &S::SG_IS_MASTER },
     { "SG_IS_CONNECTED_TO_MASTER", "L", flag, 0, &S::SG_IS_CONNECTED_TO_MASTER },
     { "SG_GENERATES_KELO_TRIGS", "LS", flag, 0, &S::SG_GENERATES_KELO_TRIGS },
-    { "SG_GUI_X", "MA", real, 0, &S::SG_GUI_X },
-    { "SG_GUI_Y", "MB", real, 0, &S::SG_GUI_Y },
-    { "SG_GUI_W", "MC", real, 0.1, &S::SG_GUI_W },
-    { "SG_GUI_H", "MD", real, 1, &S::SG_GUI_H },
-    { "SG_MASTER_GUI_X", "NA", real, -1, &S::SG_MASTER_GUI_X },
-    { "SG_MASTER_GUI_Y", "NB", real, 0, &S::SG_MASTER_GUI_Y },
-    { "SG_MASTER_GUI_W", "NC", real, 0.1, &S::SG_MASTER_GUI_W },
-    { "SG_MASTER_GUI_H", "ND", real, 1, &S::SG_MASTER_GUI_H },
-    { "SG_MASTER_FINAL_LABEL_X", "NE", real, 0.5, &S::SG_MASTER_FINAL_LABEL_X },
-    { "SG_MASTER_FINAL_LABEL_Y", "NF", real, 0.5, &S::SG_MASTER_FINAL_LABEL_Y },
-    { "SG_MASTER_FINAL_LABEL_HSIZE", "NG", real, 0.25, &S::SG_MASTER_FINAL_LABEL_HSIZE },
-    { "SG_MASTER_FINAL_LABEL_FONT", "NH", real, 0, &S::SG_MASTER_FINAL_LABEL_FONT },
-    { "SG_MASTER_FINAL_UNIT_X", "NI", real, 0.5, &S::SG_MASTER_FINAL_UNIT_X },
-    { "SG_MASTER_FINAL_UNIT_Y", "NJ", real, 0.5, &S::SG_MASTER_FINAL_UNIT_Y },
-    { "SG_MASTER_FINAL_UNIT_HSIZE", "NK", real, 0.25, &S::SG_MASTER_FINAL_UNIT_HSIZE },
-    { "SG_MASTER_FINAL_UNIT_FONT", "NL", real, 0, &S::SG_MASTER_FINAL_UNIT_FONT },
+    { "SG_GUI_X", "MA", real, 0, &L::SG_GUI_X },
+    { "SG_GUI_Y", "MB", real, 0, &L::SG_GUI_Y },
+    { "SG_GUI_W", "MC", real, 0.1, &L::SG_GUI_W },
+    { "SG_GUI_H", "MD", real, 1, &L::SG_GUI_H },
+    { "SG_MASTER_GUI_X", "NA", real, -1, &L::SG_MASTER_GUI_X },
+    { "SG_MASTER_GUI_Y", "NB", real, 0, &L::SG_MASTER_GUI_Y },
+    { "SG_MASTER_GUI_W", "NC", real, 0.1, &L::SG_MASTER_GUI_W },
+    { "SG_MASTER_GUI_H", "ND", real, 1, &L::SG_MASTER_GUI_H },
+    { "SG_MASTER_FINAL_LABEL_X", "NE", real, 0.5, &L::SG_MASTER_FINAL_LABEL_X },
+    { "SG_MASTER_FINAL_LABEL_Y", "NF", real, 0.5, &L::SG_MASTER_FINAL_LABEL_Y },
+    { "SG_MASTER_FINAL_LABEL_HSIZE", "NG", real, 0.25, &L::SG_MASTER_FINAL_LABEL_HSIZE },
+    { "SG_MASTER_FINAL_LABEL_FONT", "NH", real, 0, &L::SG_MASTER_FINAL_LABEL_FONT },
+    { "SG_MASTER_FINAL_UNIT_X", "NI", real, 0.5, &L::SG_MASTER_FINAL_UNIT_X },
+    { "SG_MASTER_FINAL_UNIT_Y", "NJ", real, 0.5, &L::SG_MASTER_FINAL_UNIT_Y },
+    { "SG_MASTER_FINAL_UNIT_HSIZE", "NK", real, 0.25, &L::SG_MASTER_FINAL_UNIT_HSIZE },
+    { "SG_MASTER_FINAL_UNIT_FONT", "NL", real, 0, &L::SG_MASTER_FINAL_UNIT_FONT },
     { "SG_MODE", "O", integer, 0, &S::SG_MODE },
     { "SG_GUI_POS_CURRENT_IN", "PA", real, 0, &S::SG_GUI_POS_CURRENT_IN, value, 0, 1 },
     { "SG_GUI_POS_CURRENT_OUT", "PB", real, 0, &S::SG_GUI_POS_CURRENT_OUT },
@@ -70,11 +71,11 @@ const SG_Key keys[] = {
     { "SG_GRID_SNAP", "PL", integer, 0, &S::SG_GRID_SNAP, editing },
     { "SG_PENCIL_MODE", "PM", integer, 0, &S::SG_PENCIL_MODE, editing, PencilMode::point, PencilMode::block },
     { "SG_GUI_SHOWS_AS", "PN", integer, 0, &S::SG_GUI_SHOWS_AS },
-    { "SG_GUI_SHOWS_IS", "PO", integer, 0, &S::SG_GUI_SHOWS_IS },
-    { "SG_GUI_SHOWS_AS_FORCED", "PP", integer, -1, &S::SG_GUI_SHOWS_AS_FORCED },
-    { "SG_COLOR_", "H", colour, 0, &S::SG_COLOR },
-    { "FFX_PARAM", "I", real, 0, &S::FFX_PARAM },
-    { "FFX_GROUP", "J", flag, 0, &S::FFX_GROUP },
+    { "SG_GUI_SHOWS_IS", "PO", integer, 0, &L::SG_GUI_SHOWS_IS },
+    { "SG_GUI_SHOWS_AS_FORCED", "PP", integer, -1, &L::SG_GUI_SHOWS_AS_FORCED },
+    { "SG_COLOR_", "H", colour, 0, &L::SG_COLOR },
+    { "FFX_PARAM", "I", real, 0, &L::FFX_PARAM },
+    { "FFX_GROUP", "J", flag, 0, &L::FFX_GROUP },
     { "SGC_GUI_CURRENT_IN", "PQ", real, 0, &S::SGC_GUI_CURRENT_IN },
     { "SGC_GUI_CURRENT_OUT", "PR", real, 0, &S::SGC_GUI_CURRENT_OUT },
     { "SGC_GUI_FOLLOW_OUT", "PS", real, 0, &S::SGC_GUI_FOLLOW_OUT },
@@ -91,12 +92,12 @@ const SG_Key keys[] = {
 constexpr double compactScale = 100000.0;
 
 /// Calls `visit(entry, name)` for everything that the row means.
-template <typename AnySettings, typename Visitor>
-void forEachEntry(const SG_Key& key, bool compact, AnySettings& settings, Visitor visit) {
+template <typename AnyGenerator, typename Visitor>
+void forEachEntry(const SG_Key& key, bool compact, AnyGenerator& generator, Visitor visit) {
     const juce::String name(compact ? key.compactName : key.longName);
     std::visit(
         [&](auto member) {
-            auto& field = settings.*member;
+            auto& field = fieldOf(generator, member);
             if constexpr (!requires { field.size(); }) {
                 visit(field, name);
             } else if (key.member.entry >= 0) {
@@ -133,8 +134,8 @@ double readNumber(const juce::XmlElement* element, const juce::String& name, Key
         static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
 }
 
-void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings) {
-    forEachEntry(key, compact, settings, [&](auto& entry, const juce::String& name) {
+void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG& generator) {
+    forEachEntry(key, compact, generator, [&](auto& entry, const juce::String& name) {
         using Entry = std::remove_reference_t<decltype(entry)>;
         if constexpr (std::is_array_v<Entry>) {
             const juce::String source = element != nullptr ? element->getStringAttribute(name) : juce::String();
@@ -146,8 +147,8 @@ void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, S
     });
 }
 
-void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG_Settings& settings) {
-    forEachEntry(key, compact, settings, [&](const auto& entry, const juce::String& name) {
+void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator) {
+    forEachEntry(key, compact, generator, [&](const auto& entry, const juce::String& name) {
         if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>) {
             element.setAttribute(name, juce::String::fromUTF8(entry));
         } else if (key.rule == colour) {
@@ -162,9 +163,9 @@ void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const 
     });
 }
 
-bool isInitial(const SG_Key& key, const SG_Settings& settings) {
+bool isInitial(const SG_Key& key, const SG& generator) {
     bool result = true;
-    forEachEntry(key, true, settings, [&](const auto& entry, const juce::String&) {
+    forEachEntry(key, true, generator, [&](const auto& entry, const juce::String&) {
         if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>)
             result = result && entry[0] == 0;
         else
@@ -173,13 +174,15 @@ bool isInitial(const SG_Key& key, const SG_Settings& settings) {
     return result;
 }
 
-void copyKey(const SG_Key& key, const SG_Settings& from, SG_Settings& to) noexcept {
+void copyKey(const SG_Key& key, const SG& from, SG& to) noexcept {
     std::visit(
         [&](auto member) {
-            if constexpr (std::is_array_v<std::remove_reference_t<decltype(to.*member)>>)
-                std::copy(std::begin(from.*member), std::end(from.*member), to.*member);
+            const auto& source = fieldOf(from, member);
+            auto& target = fieldOf(to, member);
+            if constexpr (std::is_array_v<std::remove_reference_t<decltype(target)>>)
+                std::copy(std::begin(source), std::end(source), target);
             else
-                to.*member = from.*member;
+                target = source;
         },
         key.member.field);
 }

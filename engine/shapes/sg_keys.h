@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/shapes/sg.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <limits>
 #include <span>
@@ -28,12 +29,14 @@ enum class PresetPart {
     meta,     // of generators that carry meta values
 };
 
-/// A field of the settings, or one entry of an array.
+/// A field of the settings or of the looks, or one entry of an array.
 struct SG_Member {
     using S = SG_Settings;
-    using Field = std::variant<int S::*, float S::*, double S::*, bool S::*, char (S::*)[128], std::array<int, 4> S::*,
-                               std::array<int, 13> S::*, std::array<int, 18> S::*, std::array<float, 18> S::*,
-                               std::array<float, 64> S::*, std::array<bool, 4> S::*>;
+    using L = SG_Looks;
+    using Field =
+        std::variant<int S::*, float S::*, double S::*, bool S::*, std::array<int, 4> S::*, std::array<int, 18> S::*,
+                     std::array<float, 18> S::*, int L::*, float L::*, char (L::*)[128], std::array<int, 13> L::*,
+                     std::array<float, 64> L::*, std::array<bool, 4> L::*>;
 
     template <typename Pointer>
     SG_Member(Pointer member, int onlyEntry = -1) : field(member), entry(onlyEntry) {}
@@ -41,6 +44,15 @@ struct SG_Member {
     Field field;
     int entry;  // -1 = all of them: the name of the key is followed by the index
 };
+
+template <typename Field>
+auto& fieldOf(auto& generator, Field SG_Settings::*member) noexcept {
+    return generator.settings.*member;
+}
+template <typename Field>
+auto& fieldOf(auto& generator, Field SG_Looks::*member) noexcept {
+    return (*generator.looks).*member;
+}
 
 struct SG_Key {
     const char *longName, *compactName;
@@ -58,10 +70,10 @@ double readNumber(const juce::XmlElement* element, const juce::String& name, Key
                   double initial);
 
 /// Reads one row. A null element gives the initial value.
-void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG_Settings& settings);
-void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG_Settings& settings);
+void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG& generator);
+void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator);
 /// True while the setting holds what a missing key gives.
-bool isInitial(const SG_Key& key, const SG_Settings& settings);
-void copyKey(const SG_Key& key, const SG_Settings& from, SG_Settings& to) noexcept;  // [audio]
+bool isInitial(const SG_Key& key, const SG& generator);
+void copyKey(const SG_Key& key, const SG& from, SG& to) noexcept;  // [audio]
 
 }  // namespace tovex

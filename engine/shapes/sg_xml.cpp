@@ -15,18 +15,18 @@ constexpr const char *shapeList = "all_shapes", *hasShapeLong = "has_shape", *ha
 
 // A control that is drawn as a knob has these proportions unless its element says otherwise.
 const SG_Key knobProportions[] = {
-    { "FFX_PARAM52", "I52", KeyRule::real, 1.0, { &SG_Settings::FFX_PARAM, 52 } },
-    { "FFX_PARAM53", "I53", KeyRule::real, 0.341, { &SG_Settings::FFX_PARAM, 53 } },
+    { "FFX_PARAM52", "I52", KeyRule::real, 1.0, { &SG_Looks::FFX_PARAM, 52 } },
+    { "FFX_PARAM53", "I53", KeyRule::real, 0.341, { &SG_Looks::FFX_PARAM, 53 } },
 };
 
 }  // namespace
 
 void SG::load_XML_this(const juce::XmlElement* element, bool compact) {
-    for (const SG_Key& key : sgKeys()) readKey(key, element, compact, settings);
+    for (const SG_Key& key : sgKeys()) readKey(key, element, compact, *this);
 
     SG_Settings& s = settings;
     if (s.SG_GUI_SHOWS_AS == 0 || s.SG_GUI_SHOWS_AS == 1 || s.SG_GUI_SHOWS_AS == 6)
-        for (const SG_Key& key : knobProportions) readKey(key, element, compact, settings);
+        for (const SG_Key& key : knobProportions) readKey(key, element, compact, *this);
     if (s.CONNECTED_TO_CHILD_GUI_FOLLOW_LV == s.ID_LV && s.CONNECTED_TO_CHILD_GUI_FOLLOW_SG == s.ID_SG)  // itself
         s.CONNECTED_TO_CHILD_GUI_FOLLOW_LV = s.CONNECTED_TO_CHILD_GUI_FOLLOW_SG = -1;
 
@@ -66,10 +66,9 @@ bool SG_PresetValues::takesShapes(const SG_Settings& target) noexcept {
 SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, bool target_takes_shapes)
     : prepared(std::make_unique<SG>()),
       hasEditing(element.getBoolAttribute(compact ? hasShapeCompact : hasShapeLong, true)) {
-    SG_Settings& settings = prepared->settings;
-    settings.SG_IS_CONNECTED_TO_MASTER = !target_takes_shapes;
+    prepared->settings.SG_IS_CONNECTED_TO_MASTER = !target_takes_shapes;
     for (const SG_Key& key : sgKeys())
-        if (key.preset != PresetPart::none) readKey(key, &element, compact, settings);
+        if (key.preset != PresetPart::none) readKey(key, &element, compact, *prepared);
 
     const juce::XmlElement* list = hasEditing ? element.getChildByName(shapeList) : nullptr;
     if (list == nullptr) return;
@@ -94,7 +93,7 @@ void SG_PresetValues::applyTo(SG& target, bool with_midi) noexcept {
         }
     };
     for (const SG_Key& key : sgKeys())
-        if (isTaken(key.preset)) copyKey(key, prepared->settings, target.settings);
+        if (isTaken(key.preset)) copyKey(key, *prepared, target);
     target.settings.SG_GUI_POS_CURRENT_OUT = target.settings.SG_GUI_POS_FOLLOW_OUT =
         target.settings.SG_GUI_POS_CURRENT_IN;
     if (hasShapes) target.swapShapes(*prepared);
@@ -104,10 +103,10 @@ void fill_XML_this_PRESET(juce::XmlElement& element, const SG& live, bool has_sh
     const SG_Settings& settings = live.settings;
     const auto write = [&](PresetPart part, auto isWanted) {
         for (const SG_Key& key : sgKeys())
-            if (key.preset == part && isWanted(key)) writeKey(key, element, true, settings);
+            if (key.preset == part && isWanted(key)) writeKey(key, element, true, live);
     };
     const auto all = [](const SG_Key&) { return true; };
-    const auto changed = [&](const SG_Key& key) { return !isInitial(key, settings); };
+    const auto changed = [&](const SG_Key& key) { return !isInitial(key, live); };
 
     if (settings.SG_MODE == SgMode::follow) write(PresetPart::value, changed);  // every other mode makes its value anew
     element.setAttribute(hasShapeCompact, has_shape ? 1 : 0);

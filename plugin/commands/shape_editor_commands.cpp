@@ -29,7 +29,7 @@ void leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcept {
     const int place = std::exchange(editor.MORPH_SOURCE, -1);
     if (place < 0) return;
     KELO_HOST_PARAM& control = *chain.host.HOST_PARAMS[static_cast<std::size_t>(place)];
-    const int pair = numberBehind(sg.settings.SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
+    const int pair = numberBehind(sg.looks->SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
     const auto isPlayed = pair >= 1 && pair <= static_cast<int>(editor.MORPH_SOURCE_COUNT.size()) &&
                           editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(pair) - 1] > 0;
     if (!isPlayed) {

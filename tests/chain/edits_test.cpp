@@ -79,7 +79,7 @@ TEST_F(Edits, MorphPartnersMeetByTheWholeNumber) {
     build();
     const SG* partner = small.chain.get_PARENT_SG_move_this_one_auto(curve.settings);
     ASSERT_NE(partner, nullptr);
-    EXPECT_STREQ(partner->settings.SG_FINAL_LABEL, "ONE:MorphMenuSrc1:");
+    EXPECT_STREQ(partner->looks->SG_FINAL_LABEL, "ONE:MorphMenuSrc1:");
     EXPECT_EQ(small.chain.get_PARENT_SG_move_this_one_auto(lonely.settings), nullptr);
     EXPECT_EQ(small.chain.get_PARENT_SG_move_this_one_auto(plain.settings), nullptr);
 }

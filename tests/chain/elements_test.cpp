@@ -66,8 +66,8 @@ TEST(ElementList, ShowsTheControlsAsTheySoundNow) {
     SG& knob = small.addControl(0, 0, "+KNOB::help", 0);
     SG& curve = small.addControl(0, 1, "CURVE", -1, 1);
     curve.settings.SG_MODE = SgMode::lfo;
-    curve.settings.SG_MASTER_GUI_X = 0.4f;
-    knob.settings.SG_COLOR[2] = static_cast<int>(0x80FF4020u);
+    curve.looks->SG_MASTER_GUI_X = 0.4f;
+    knob.looks->SG_COLOR[2] = static_cast<int>(0x80FF4020u);
     small.chain.editor.MASTER_show_ZARN = 2;
     small.chain.editor.EDITOR_OPEN = true;
     small.chain.Rebuild_FX_and_send_to_GUI(true);

@@ -48,9 +48,11 @@ TEST(HostParameter, OffersTheStepsOfItsUnit) {
     };
     for (const Case& c : cases) {
         SmallChain small;
-        SG_Settings& s = small.addControl(0, 0, "CONTROL", 0).settings;
-        s.SG_UNIT = c.unit, s.SG_GUI_SHOWS_AS_FORCED = c.showsAs, s.SG_GUI_POS_DEFAULT = c.initial;
-        s.FFX_PARAM[15] = c.extra, s.FFX_PARAM[16] = c.columns, s.FFX_PARAM[17] = c.rows;
+        SG& control = small.addControl(0, 0, "CONTROL", 0);
+        control.settings.SG_UNIT = c.unit, control.settings.SG_GUI_POS_DEFAULT = c.initial;
+        SG_Looks& looks = *control.looks;
+        looks.SG_GUI_SHOWS_AS_FORCED = c.showsAs;
+        looks.FFX_PARAM[15] = c.extra, looks.FFX_PARAM[16] = c.columns, looks.FFX_PARAM[17] = c.rows;
         small.chain.Rebuild_FX_and_send_to_GUI(false);
 
         ASSERT_EQ(small.chain.host.HOST_PARAMS.size(), 1u);
@@ -91,7 +93,7 @@ TEST(HostParameter, StaysWithItsControlWhenTheStructureChanges) {
     ASSERT_EQ(parameters.size(), 3u) << "the host's list never changes";
     EXPECT_EQ(small.chain.get_SG(masterOf(0)->settings), &first);
     EXPECT_EQ(parameters[1]->HP_MASTER_INDEX, -1);
-    EXPECT_STREQ(masterOf(2)->settings.SG_FINAL_LABEL, "THIRD");
+    EXPECT_STREQ(masterOf(2)->looks->SG_FINAL_LABEL, "THIRD");
     EXPECT_EQ(masterOf(2)->settings.host_param_index, 2);
     small.chain.HOST_PARAM_update_from_host(true, true);
     small.chain.HOST_PARAM_update_all_values_after_preset_Load(true, nullptr);
@@ -102,7 +104,7 @@ struct HostAndPreset : testing::Test {
         small.chain.editor.EDITOR_OPEN = true;
         knob.settings.SG_GUI_POS_DEFAULT = 0.3f;
         theme.settings.SG_UNIT = 90;
-        theme.settings.SG_GUI_SHOWS_AS_FORCED = 3;
+        theme.looks->SG_GUI_SHOWS_AS_FORCED = 3;
         small.chain.Rebuild_FX_and_send_to_GUI(false);
         update(false);
         small.reports();

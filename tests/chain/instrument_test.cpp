@@ -24,18 +24,18 @@ protected:
     void SetUp() override {
         chain.prepareToPlay(48000.0, 512);
         chain.load_XML_KELO_FX(embedded::structure()->getFirstChildElement());
-        defined = allSettings();
+        defined = copyOfAll();
         chain.Rebuild_FX_and_send_to_GUI(false);
         chain.HOST_PARAM_create_vector();
     }
-    static std::string keyOf(const SG& sg) { return sg.settings.SG_NAME; }
+    static std::string keyOf(const SG& sg) { return sg.looks->SG_NAME; }
 
     /// Of all generators and parameters, in order.
-    std::vector<SG_Settings> allSettings() const {
-        std::vector<SG_Settings> all;
-        for (const auto& sg : chain.SGCHAIN) all.push_back(sg->settings);
+    std::vector<SG> copyOfAll() const {
+        std::vector<SG> all;
+        for (const auto& sg : chain.SGCHAIN) all.push_back(*sg);
         for (const auto& slot : chain.FX_CHAIN)
-            for (const auto& parameter : slot->params) all.push_back(parameter->settings);
+            for (const auto& parameter : slot->params) all.push_back(*parameter);
         return all;
     }
     const SG& control(std::string_view key) const {
@@ -43,7 +43,7 @@ protected:
         return *chain.get_SG({ 0, row.level, 0, row.index });
     }
 
-    std::vector<SG_Settings> defined;
+    std::vector<SG> defined;
 
     fast_Bezier curves;
     Engine_FX_Chain chain{ &curves };
@@ -60,7 +60,7 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
     EXPECT_EQ(parameters, 132);
 
     // The repair drops what feeds nothing, cuts links that lead nowhere, and closes gaps in the numbering.
-    const auto repaired = allSettings();
+    const auto repaired = copyOfAll();
     ASSERT_EQ(repaired.size(), defined.size());
     const std::set<std::string> workedOutEachTime{ "SG_GUI_SHOWS_AS", "SG_GUI_X", "SG_GUI_W", "SG_COLOR_DEFAULT" };
     for (std::size_t i = 0; i < defined.size(); ++i)
@@ -69,7 +69,7 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
             juce::XmlElement before("SG"), after("SG");
             writeKey(key, before, false, defined[i]);
             writeKey(key, after, false, repaired[i]);
-            EXPECT_TRUE(before.isEquivalentTo(&after, true)) << defined[i].SG_NAME << ' ' << key.longName;
+            EXPECT_TRUE(before.isEquivalentTo(&after, true)) << keyOf(defined[i]) << ' ' << key.longName;
         }
 
     ASSERT_EQ(chain.SGCHAIN.size(), instrument::generators().size());
@@ -122,7 +122,7 @@ TEST_F(Instrument, EveryTagHoldsWhatItPromises) {
     for (const Case& c : cases) {
         std::vector<std::string> holders;
         for (const auto& sg : chain.SGCHAIN)
-            if (containsAnyCase(sg->settings.SG_FINAL_LABEL, c.tag)) holders.push_back(keyOf(*sg));
+            if (containsAnyCase(sg->looks->SG_FINAL_LABEL, c.tag)) holders.push_back(keyOf(*sg));
         EXPECT_THAT(holders, ElementsAre(c.holder)) << c.tag;
         if (c.slot < 0) continue;
         EXPECT_EQ(control(c.moved).settings.SGC_P[static_cast<std::size_t>(c.slot)], control(c.holder).settings.ID_SG)
@@ -134,7 +134,7 @@ TEST_F(Instrument, ControlsAreFitForHostAndPresets) {
     std::set<int> presetSlots;
     for (const auto& sg : chain.SGCHAIN) {
         const SG_Settings& s = sg->settings;
-        const std::string_view label(s.SG_FINAL_LABEL);
+        const std::string_view label(sg->looks->SG_FINAL_LABEL);
         if (!s.SG_IS_CONNECTED_TO_MASTER) {
             float x = 0.0f;  // a way that leaves the square or runs backwards has no value somewhere
             for (const auto& [at, height] : sg->SG_LFO_SHAPE.front().get_points_vector()) {
@@ -156,7 +156,7 @@ TEST_F(Instrument, ControlsAreFitForHostAndPresets) {
 
     // A selector has one button for each of its choices: a grid, and single ones beside it.
     for (const auto& [key, choices] : { std::pair("MODE", 7), std::pair("THEME", 8) }) {
-        const auto& style = control(key).settings.FFX_PARAM;
+        const auto& style = control(key).looks->FFX_PARAM;
         const auto count = [&](std::size_t i) { return static_cast<int>(9.0f * style[i]); };
         EXPECT_EQ((count(16) + 1) * (count(17) + 1) + count(15), choices) << key;
     }

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 std::vector<std::string> names(const GeneratorList& generators) {
     std::vector<std::string> all;
-    for (const auto& generator : generators) all.emplace_back(generator->settings.SG_FINAL_LABEL);
+    for (const auto& generator : generators) all.emplace_back(generator->looks->SG_FINAL_LABEL);
     return all;
 }
 
@@ -138,9 +138,9 @@ TEST(ModulationStructure, ShowsAControlByWhatItDrives) {
         SmallChain small;
         SG& control = small.addControl(0, 0, "", -1);
         control.settings.SG_MODE = c.mode;
-        control.settings.SG_GUI_SHOWS_AS_FORCED = c.forced;
+        control.looks->SG_GUI_SHOWS_AS_FORCED = c.forced;
         control.settings.SGC_GUI_FOLLOW_OUT[InputSlot::process] = c.process;
-        small.parameter(0, 0).settings.SG_GUI_SHOWS_IS = c.drivenValue;
+        small.parameter(0, 0).looks->SG_GUI_SHOWS_IS = c.drivenValue;
         small.chain.Rebuild_FX_and_send_to_GUI(false);
         EXPECT_EQ(control.settings.SG_GUI_SHOWS_AS, c.expected) << c.what;
     }
@@ -149,7 +149,7 @@ TEST(ModulationStructure, ShowsAControlByWhatItDrives) {
 TEST(MasterList, StandsInTheOrderOfTheView) {
     SmallChain small;
     small.addControl(0, 0, "knob", 0);
-    small.addControl(0, 1, "selector", 1, 1).settings.SG_GUI_SHOWS_AS_FORCED = 3;
+    small.addControl(0, 1, "selector", 1, 1).looks->SG_GUI_SHOWS_AS_FORCED = 3;
     small.addControl(1, 0, "curve", -1, 2).settings.SG_MODE = SgMode::lfo;
     SG& hidden = small.addControl(2, 0, "hidden", -1, 3);
     hidden.settings.SG_IS_CONNECTED_TO_MASTER = false;
@@ -160,7 +160,7 @@ TEST(MasterList, StandsInTheOrderOfTheView) {
                 ElementsAre("BACK", "SUPERFORM 1", "SUPERFORM 2", "SUPERFORM 3", "SUPERFORM 4", "SUPERFORM 5",
                             "PLAQUE 1", "PLAQUE 2", "curve", "knob", "selector", "FRONT"));
     EXPECT_EQ(small.chain.get_master_index({ 0, 0, 0, 1 }), 10);
-    EXPECT_FLOAT_EQ(masters[8]->settings.SG_GUI_X, 0.2f) << "third in the structure, and nobody has placed it";
+    EXPECT_FLOAT_EQ(masters[8]->looks->SG_GUI_X, 0.2f) << "third in the structure, and nobody has placed it";
     EXPECT_EQ(small.chain.get_master(small.parameter(0, 0).settings), nullptr);
 }
 

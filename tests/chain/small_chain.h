@@ -3,6 +3,7 @@
 
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/effects/engine_fx.h"
+#include "engine/shapes/sg_looks.h"
 #include "tests/support/temporary_home.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -37,7 +38,7 @@ struct SmallChain {
         SG& generator = *chain.SGCHAIN.emplace_back(std::make_unique<SG>());
         static_cast<SG_ID&>(generator.settings) = { 0, level, 0, index };
         generator.settings.SG_MODE = SgMode::follow;
-        std::snprintf(generator.settings.SG_FINAL_LABEL, sizeof generator.settings.SG_FINAL_LABEL, "%s", label);
+        std::snprintf(generator.looks->SG_FINAL_LABEL, sizeof generator.looks->SG_FINAL_LABEL, "%s", label);
         return generator;
     }
 

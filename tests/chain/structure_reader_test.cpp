@@ -29,7 +29,7 @@ TEST(StructureReader, TakesWhatIsThereAndTheInitialValueForTheRest) {
     EXPECT_FLOAT_EQ(r.chain.editor.Global_SCREEN_DIV, 0.0f);
     EXPECT_FLOAT_EQ(r.chain.editor.Global_SCREEN_DIV_FLW, 0.5f);
     EXPECT_STREQ(r.chain.preset.TEMP_DEV_NAME_FOR_PRESET, "Other");
-    EXPECT_FLOAT_EQ(r.chain.VISUAL_SG[0]->settings.SG_GUI_W, 0.3f);
+    EXPECT_FLOAT_EQ(r.chain.VISUAL_SG[0]->looks->SG_GUI_W, 0.3f);
 
     ASSERT_EQ(r.chain.FX_CHAIN.size(), 2u);
     EXPECT_EQ(r.chain.FX_CHAIN[0]->type, 6);

@@ -1,6 +1,7 @@
 #include "engine/effects/engine_fx.h"
 
 #include "engine/effects/effect_types.h"
+#include "engine/shapes/sg_looks.h"
 #include "tests/support/allocations.h"
 #include "tests/support/slot_player.h"
 
@@ -47,17 +48,19 @@ TEST(EffectTypes, DescribeTheirControls) {
         { 91, 54, "On:KQV Freeze Machine", 3, 0, 11, 1.0f, 0.005036f, 0.25f, 0.045872f, 0.5f },
     };
     for (const Case& c : cases) {
-        SG_Settings settings;
-        describeParameter(settings, c.type, c.index);
-        EXPECT_STREQ(settings.SG_NAME, c.name);
+        SG parameter;
+        const SG_Settings& settings = parameter.settings;
+        const SG_Looks& looks = *parameter.looks;
+        describeParameter(parameter, c.type, c.index);
+        EXPECT_STREQ(looks.SG_NAME, c.name);
         EXPECT_EQ(settings.SG_GUI_SHOWS_AS, c.look) << c.name;
         EXPECT_EQ(settings.SG_MODE, c.mode) << c.name;
         EXPECT_EQ(settings.SG_UNIT, c.unit) << c.name;
         EXPECT_EQ(settings.SG_GUI_POS_CURRENT_IN, c.initial) << c.name;
-        EXPECT_NEAR(settings.SG_GUI_X, c.x, 1e-6f) << c.name;
-        EXPECT_NEAR(settings.SG_GUI_Y, c.y, 1e-6f) << c.name;
-        EXPECT_NEAR(settings.SG_GUI_W, c.width, 1e-6f) << c.name;
-        EXPECT_NEAR(settings.SG_GUI_H, c.height, 1e-6f) << c.name;
+        EXPECT_NEAR(looks.SG_GUI_X, c.x, 1e-6f) << c.name;
+        EXPECT_NEAR(looks.SG_GUI_Y, c.y, 1e-6f) << c.name;
+        EXPECT_NEAR(looks.SG_GUI_W, c.width, 1e-6f) << c.name;
+        EXPECT_NEAR(looks.SG_GUI_H, c.height, 1e-6f) << c.name;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
+#include "engine/shapes/sg_looks.h"
 #include "tests/plugin/plugin_rig.h"
 
 #include <map>
@@ -68,7 +69,7 @@ TEST_F(Window, HearsEveryControlWhenItOpensAndThenWhatMoves) {
     if (const auto updates = moved.find(report::ElementMoved::code); updates != moved.end())
         for (const auto& record : updates->second) {
             const auto& update = *record->as<report::ElementMoved>();
-            hasMoved |= plugin.fx_chain.get_SG(update.generator)->settings.SG_NAME == std::string("DRIVE") &&
+            hasMoved |= plugin.fx_chain.get_SG(update.generator)->looks->SG_NAME == std::string("DRIVE") &&
                         update.value == 0.625f;
         }
     EXPECT_TRUE(hasMoved);

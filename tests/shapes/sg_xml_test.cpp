@@ -35,7 +35,7 @@ TEST(StructureXml, ReadsEveryKeyInBothForms) {
         for (const SG_Key& key : sgKeys()) {
             std::visit(
                 [&](auto member) {
-                    auto& field = source.settings.*member;
+                    auto& field = fieldOf(source, member);
                     if constexpr (std::is_array_v<std::remove_reference_t<decltype(field)>>)
                         std::snprintf(field, 128, "%s", key.longName);
                     else if constexpr (requires { field.size(); })
@@ -48,16 +48,16 @@ TEST(StructureXml, ReadsEveryKeyInBothForms) {
         source.settings.SG_PENCIL_MODE = PencilMode::step;
         source.settings.SG_MIDIMAP_CH = 16;
         source.settings.SG_MIDIMAP_CC = 131;
-        source.settings.SG_COLOR[12] = -1;
+        source.looks->SG_COLOR[12] = -1;
 
         juce::XmlElement element("SG0");
-        for (const SG_Key& key : sgKeys()) writeKey(key, element, compact, source.settings);
+        for (const SG_Key& key : sgKeys()) writeKey(key, element, compact, source);
         SG read;
         read.load_XML_this(&element, compact);
         for (const SG_Key& key : sgKeys()) {
             std::visit(
                 [&](auto member) {
-                    const auto &expected = source.settings.*member, &field = read.settings.*member;
+                    const auto &expected = fieldOf(source, member), &field = fieldOf(read, member);
                     using Field = std::remove_cvref_t<decltype(field)>;
                     if constexpr (std::is_array_v<Field>)
                         EXPECT_STREQ(field, expected) << key.longName;
@@ -84,20 +84,24 @@ TEST(StructureXml, KnowsWhatAMissingKeyMeans) {
     const struct {
         const char *what, *xml;
         bool compact;
-        float SG_Settings::*member;
+        std::variant<float SG_Settings::*, float SG_Looks::*> member;
         float expected;
     } widths[] = {
-        { "missing", "<x/>", true, &SG_Settings::SG_GUI_W, 0.1f },
-        { "-1 in the compact form", R"(<x MC="-1"/>)", true, &SG_Settings::SG_GUI_W, 0.1f },
-        { "-1 in the long form", R"(<x SG_GUI_W="-1"/>)", false, &SG_Settings::SG_GUI_W, -1 },
-        { "the other form's key", R"(<x SG_GUI_W="0.7"/>)", true, &SG_Settings::SG_GUI_W, 0.1f },
-        { "scaled", R"(<x MC="272530"/>)", true, &SG_Settings::SG_GUI_W, 2.7253f },
-        { "not a number", R"(<x SG_GUI_W="nan"/>)", false, &SG_Settings::SG_GUI_W, 0.1f },
+        { "missing", "<x/>", true, &SG_Looks::SG_GUI_W, 0.1f },
+        { "-1 in the compact form", R"(<x MC="-1"/>)", true, &SG_Looks::SG_GUI_W, 0.1f },
+        { "-1 in the long form", R"(<x SG_GUI_W="-1"/>)", false, &SG_Looks::SG_GUI_W, -1 },
+        { "the other form's key", R"(<x SG_GUI_W="0.7"/>)", true, &SG_Looks::SG_GUI_W, 0.1f },
+        { "scaled", R"(<x MC="272530"/>)", true, &SG_Looks::SG_GUI_W, 2.7253f },
+        { "not a number", R"(<x SG_GUI_W="nan"/>)", false, &SG_Looks::SG_GUI_W, 0.1f },
         { "a value that can't be one", R"(<x PA="5000000"/>)", true, &SG_Settings::SG_GUI_POS_CURRENT_IN, 1 },
     };
-    for (const auto& c : widths) EXPECT_EQ(load(c.xml, c.compact)->settings.*c.member, c.expected) << c.what;
+    for (const auto& c : widths) {
+        const auto sg = load(c.xml, c.compact);
+        EXPECT_EQ(std::visit([&](auto member) { return fieldOf(*sg, member); }, c.member), c.expected) << c.what;
+    }
 
-    const auto settings = load("<x/>")->settings;
+    const auto empty = load("<x/>");
+    const SG_Settings& settings = empty->settings;
     EXPECT_EQ(settings.SG_MODE, SgMode::follow);
     EXPECT_EQ(settings.SGC_GUI_FOLLOW_OUT[InputSlot::rate], 0.0f) << "not what a new generator has";
     EXPECT_TRUE(settings.SG_STICK_SECOND_LFO_TO_HOST);
@@ -105,15 +109,15 @@ TEST(StructureXml, KnowsWhatAMissingKeyMeans) {
     const auto odd = load(
         R"(<x B="3" D="7" GC="7" GD="3" PN="7" PG="2.5" PH=" yes" H0="4.294967295e9" H1="1e300" PX0="99999999999"/>)");
     EXPECT_EQ(odd->settings.CONNECTED_TO_CHILD_GUI_FOLLOW_SG, -1) << "no generator follows itself";
-    EXPECT_EQ(odd->settings.FFX_PARAM[52], 0.0f);
-    EXPECT_EQ(settings.FFX_PARAM[52], 1.0f) << "drawn as a knob";
+    EXPECT_EQ(odd->looks->FFX_PARAM[52], 0.0f);
+    EXPECT_EQ(empty->looks->FFX_PARAM[52], 1.0f) << "drawn as a knob";
     EXPECT_EQ(odd->settings.SG_SYNC_BAR_IN_SECOND, 2.5) << "never scaled";
     EXPECT_TRUE(odd->settings.SG_STICK_SECOND_LFO_TO_HOST);
-    EXPECT_EQ(odd->settings.SG_COLOR[0], -1) << "all 32 bits";
+    EXPECT_EQ(odd->looks->SG_COLOR[0], -1) << "all 32 bits";
     EXPECT_EQ(odd->settings.METAINT, std::numeric_limits<int>::max());
 
     const std::string longName = "<x E=\"" + std::string(126, 'n') + "\u00e9\"/>";
-    EXPECT_EQ(load(longName.c_str())->settings.SG_NAME, std::string(126, 'n')) << "cut between two characters";
+    EXPECT_EQ(load(longName.c_str())->looks->SG_NAME, std::string(126, 'n')) << "cut between two characters";
 }
 
 TEST(StructureXml, ReadsTheShapesItMayHave) {
@@ -160,14 +164,14 @@ TEST(PresetXml, BringsBackWhatTheUserSet) {
     fill_XML_this_PRESET(element, played, true);
 
     SG sg;
-    sg.settings.SG_GUI_X = 0.3f;
+    sg.looks->SG_GUI_X = 0.3f;
     sg.load_XML_this_PRESET(&element, true, false);
     EXPECT_EQ(sg.settings.SG_GUI_POS_FOLLOW_OUT, 0.12345f);
     EXPECT_EQ(sg.settings.SG_GRID_X, 7);
     EXPECT_EQ(sg.settings.SG_GRID_Y, 16);
     EXPECT_EQ(sg.settings.SG_SHAPE_MORPH_MODE, MorphMode::linear);
     EXPECT_EQ(sg.settings.SG_MIDIMAP_CC, -1) << "the user keeps the MIDI map";
-    EXPECT_EQ(sg.settings.SG_GUI_X, 0.3f) << "the structure's business";
+    EXPECT_EQ(sg.looks->SG_GUI_X, 0.3f) << "the structure's business";
     ASSERT_EQ(sg.SG_LFO_SHAPE.size(), 3u) << "an empty shape keeps its place among the others";
     EXPECT_EQ(sg.SG_LFO_SHAPE[2].segments[0].y1, 0.5f);
     sg.load_XML_this_PRESET(&element, true, true);
