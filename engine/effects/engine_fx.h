@@ -58,6 +58,7 @@ private:
     const EffectType* row = nullptr;  // null when the type doesn't exist
     std::vector<ParamPair> pairs;     // the slice's values, one per parameter
     std::vector<SG*> sources;         // what feeds the parameters' main inputs
+    std::vector<std::size_t> moved;   // the parameters that have one; the others hold one value for the whole slice
     bool sourcesKnown = false;
 };
 

@@ -43,6 +43,17 @@ float fast_Bezier::get_Y_01_from_X_01_DATA(float x, const KELO_SHAPE_SEGMENT_Sto
     return s.y1 + (s.y2 - s.y1) * yInBox(t, s.cx, s.cy);
 }
 
+CurveStretch fast_Bezier::stretchAt(float x, const KELO_SHAPE_SEGMENT_Store& s) noexcept {
+    const float width = s.x2 - s.x1, height = s.y2 - s.y1;
+    if (std::abs(s.cx - s.cy) < 0.0001f) return { s.x1, s.x2, s.y1, height / width };
+    constexpr float columns = columnCount - 1;
+    const int k = std::min(static_cast<int>(clamp01((x - s.x1) / width) * columns), columnCount - 2);
+    if (s.cx != memoCx || s.cy != memoCy) selectCurve(s.cx, s.cy);
+    selectColumn(k);
+    const float columnWidth = width / columns, from = s.x1 + static_cast<float>(k) * columnWidth;
+    return { from, std::min(from + columnWidth, s.x2), s.y1 + height * left, height * (right - left) / columnWidth };
+}
+
 float fast_Bezier::get_Y_01_from_X_01(const KELO_SHAPE_SEGMENT_Store& s, float x) noexcept {
     if (!(x >= s.x1 && x < s.x2)) return s.y1;
     const float t = clamp01((x - s.x1) / (s.x2 - s.x1));
@@ -57,13 +68,16 @@ float fast_Bezier::yInBox(float t, float cx, float cy) noexcept {
     if (cx != memoCx || cy != memoCy) selectCurve(cx, cy);
     const float position = t * static_cast<float>(columnCount - 1);
     const int k = static_cast<int>(position);
-    if (k != column) {
-        left = blendedColumn(k);
-        right = blendedColumn(std::min(k + 1, columnCount - 1));
-        column = k;
-    }
+    selectColumn(k);
     const float fraction = position - static_cast<float>(k);
     return (1.0f - fraction) * left + fraction * right;
+}
+
+void fast_Bezier::selectColumn(int k) noexcept {
+    if (k == column) return;
+    left = column >= 0 && k == column + 1 ? right : blendedColumn(k);
+    right = blendedColumn(std::min(k + 1, columnCount - 1));
+    column = k;
 }
 
 void fast_Bezier::selectCurve(float cx, float cy) noexcept {

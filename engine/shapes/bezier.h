@@ -14,6 +14,16 @@ struct KELO_SHAPE_SEGMENT_Store {
     float x2 = 1.0f, y2 = 1.0f;
 };
 
+/// A straight stretch of a curve. The table draws every curve as a row of them, so whoever runs along it needs one
+/// look-up for each.
+struct CurveStretch {
+    float from = 0.0f, to = 0.0f;  // holds from <= x < to
+    float y = 0.5f, slope = 0.0f;  // y at `from`
+
+    bool holds(float x) const noexcept { return x >= from && x < to; }
+    float at(float x) const noexcept { return y + slope * (x - from); }
+};
+
 /// A reader of curves: a small memo that refers to the one table of the process. Every look-up writes the memo, so each
 /// thread has a reader of its own. Copies start with an empty memo.
 class fast_Bezier {
@@ -26,7 +36,11 @@ public:
     /// The curve's y at x; 0.5 outside the segment or for NaN, y2 on a jump. [audio]
     float get_Y_01_from_X_01_DATA(float x, const KELO_SHAPE_SEGMENT_Store& segment) noexcept;
 
-    /// The same as a fraction of the segment's height, for splitting it. Outside it, and for x = x2, the answer is y1.
+    /// The stretch around x, which lies in the segment: x1 <= x < x2. [audio]
+    CurveStretch stretchAt(float x, const KELO_SHAPE_SEGMENT_Store& segment) noexcept;
+
+    /// The y at x as a fraction of the segment's height, for splitting it. Outside it, and for x = x2, the answer is
+    /// y1.
     float get_Y_01_from_X_01(const KELO_SHAPE_SEGMENT_Store& segment, float x) noexcept;
 
     /// The same for the mouse: -1 outside the segment.
@@ -39,6 +53,7 @@ private:
 
     float yInBox(float t, float cx, float cy) noexcept;
     void selectCurve(float cx, float cy) noexcept;
+    void selectColumn(int k) noexcept;
     float blendedColumn(int k) const noexcept;
 
     const Curve* table;  // one curve for each pair of control values in steps of 1/15

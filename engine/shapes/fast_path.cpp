@@ -90,20 +90,42 @@ CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexce
     }
 }
 
+void CurveReader::run(double start, double advance, float* values, int count) noexcept {
+    for (int i = 0; i < count;) {
+        const double phase = turn(start + i * advance);
+        const float x = curvePosition(phase);
+        const CurveStretch& here = stretchAround(x);
+        // Single precision decides where a stretch ends, as for a single value, so that slices of any length agree.
+        const auto isInside = [&](int sample) { return static_cast<float>(phase + sample * advance) < here.to; };
+        int length = count - i;
+        if (!isInside(length - 1)) {
+            length = std::clamp(static_cast<int>((here.to - phase) / advance) + 1, 1, length);
+            if (length > 1 && !isInside(length - 1)) --length;
+        }
+        const float first = here.at(x), step = static_cast<float>(here.slope * advance);
+        for (int k = 0; k < length; ++k) values[i + k] = first + step * static_cast<float>(k);
+        i += length;
+    }
+}
+
 void CurveReader::useFastCase(int fastCase, const SG_Settings& settings) noexcept {
-    constexpr Line fixedLines[] = {
-        {}, { 1.0f, 0.0f }, { -1.0f, 1.0f }, { 0.5f, 0.0f }, { 0.0f, 0.0f }, { 0.0f, 1.0f }, { 0.0f, 0.5f }
+    const auto lineOf = [](float slope, float offset, float from = 0.0f, float to = 1.0f) {
+        return CurveStretch{ from, to, offset + slope * from, slope };
     };
+    constexpr struct {
+        float slope, offset;
+    } fixedLines[] = { {}, { 1.0f, 0.0f }, { -1.0f, 1.0f }, { 0.5f, 0.0f }, {}, { 0.0f, 1.0f }, { 0.0f, 0.5f } };
     isStraight = true;
     if (fastCase < line) {
-        after = fixedLines[fastCase];
+        after = lineOf(fixedLines[fastCase].slope, fixedLines[fastCase].offset);
     } else if (fastCase == line) {
-        after = { settings.fast_a, settings.fast_b };
+        after = lineOf(settings.fast_a, settings.fast_b);
     } else {
         const bool isStep = fastCase == step;
-        split = settings.fast_split;
-        before = isStep ? Line{ 0.0f, settings.fast_a } : Line{ settings.fast_a, settings.fast_b };
-        after = isStep ? Line{ 0.0f, settings.fast_b } : Line{ settings.fast_a2, settings.fast_b2 };
+        const float split = settings.fast_split;
+        before =
+            isStep ? lineOf(0.0f, settings.fast_a, 0.0f, split) : lineOf(settings.fast_a, settings.fast_b, 0.0f, split);
+        after = isStep ? lineOf(0.0f, settings.fast_b) : lineOf(settings.fast_a2, settings.fast_b2);
     }
 }
 
@@ -117,13 +139,12 @@ void CurveReader::useStraightSegments() noexcept {
 
     const auto& first = segments.front();
     const auto& last = segments.back();
+    const float split = segments.size() == 2 ? first.x2 : 0.0f;
     if (segments.size() == 2) {
-        if (first.x2 < narrowest || 1.0f - first.x2 < narrowest) return;
-        split = first.x2;
-        before = { (first.y2 - first.y1) / split, first.y1 };
+        if (split < narrowest || 1.0f - split < narrowest) return;
+        before = { 0.0f, split, first.y1, (first.y2 - first.y1) / split };
     }
-    after.slope = (last.y2 - last.y1) / (1.0f - split);
-    after.offset = last.y1 - split * after.slope;
+    after = { split, 1.0f, last.y1, (last.y2 - last.y1) / (1.0f - split) };
     isStraight = true;
 }
 

@@ -8,6 +8,17 @@
 
 namespace tovex {
 
+/// The fractional part, 0 up to 1.
+inline double turn(double cycles) noexcept {
+    return cycles - std::floor(cycles);
+}
+
+/// Single precision rounds a phase that is a hair short of a whole cycle up to 1, where the next cycle begins.
+inline float curvePosition(double phase) noexcept {
+    const float position = static_cast<float>(phase);
+    return position < 1.0f ? position : 0.0f;
+}
+
 /// Reads the curve of one generator during one slice. Make it after Update_SG_LFO_SHAPE_MORPHED. [audio]
 class CurveReader {
 public:
@@ -17,28 +28,31 @@ public:
 
     CurveReader(SG& generator, fast_Bezier* curves, Input input) noexcept;
 
-    float at(float x) const noexcept {
+    float at(float x) noexcept {
         if (wraps) {
             x = x * shape->speed + shape->start;
             x -= std::floor(x);
         }
-        if (!isStraight) return shape->get_value_at_X_Position(x, bezier);
-        const Line& line = x < split ? before : after;
-        return line.slope * x + line.offset;
+        return stretchAround(x).at(x);
     }
 
+    /// `count` samples of an LFO that starts at `start` and moves on by `advance` cycles with each.
+    void run(double start, double advance, float* values, int count) noexcept;
+
 private:
-    struct Line {
-        float slope = 0.0f, offset = 0.0f;
-    };
+    const CurveStretch& stretchAround(float x) noexcept {
+        if (isStraight) return x < before.to ? before : after;
+        if (!stretch.holds(x)) stretch = shape->stretchAt(x, bezier);
+        return stretch;
+    }
 
     void useFastCase(int fastCase, const SG_Settings& settings) noexcept;
     void useStraightSegments() noexcept;
 
     KELO_SHAPE_Store* shape;
     fast_Bezier* bezier;
-    Line before, after;
-    float split = 0.0f;
+    CurveStretch before, after;  // all of the curve when it is straight
+    CurveStretch stretch;        // else where the last look-up ended
     bool isStraight = false, wraps = false;
 };
 

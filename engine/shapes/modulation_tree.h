@@ -38,6 +38,7 @@ public:
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_ROOTS;  // in the order of addRoot
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_CHAIN;  // all others, each generator once
     std::vector<SG_Processor*> SG_PROC_ORDER;                  // reached by the last preparation
+    std::vector<SG_Processor*> awake;                          // those of them that every slice computes
     std::array<SG_Processor*, InputSlot::count>
         PROCESSOR_SGS{};  // constants of the edited generator, null when none is
 
@@ -45,6 +46,7 @@ private:
     class Linker;
 
     void provideDelayMemory();
+    void findAwake() noexcept;
     void wakeAll() noexcept;  // until the next preparation
     SG_Processor* find(const SG_ID& id) const noexcept;
 

@@ -52,18 +52,9 @@ void SG_Processor::readConstants() noexcept {
 }
 
 void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
-    if (sg == nullptr) return;
-    SG_Settings& settings = sg->settings;
-
-    const bool isPlainParameter = settings.ID_LV < 0 && upstream == nullptr && settings.SG_MODE == SgMode::follow;
-    if (isPlainParameter) {  // most parameters: their knob's value, at once
-        value_in = value_out = value_follow = out[0] = clamp01(settings.SG_GUI_POS_CURRENT_IN);
-        out_per_sample = 0;
-        return;
-    }
-
-    if (!needs_process || done_this_slice) return;
+    if (sg == nullptr || !needs_process || done_this_slice) return;
     done_this_slice = true;
+    SG_Settings& settings = sg->settings;
 
     if (run.read_ahead != last_read_ahead) last_slot_value[InputSlot::up] = -1.0f;  // asks the LFO above again
     last_read_ahead = run.read_ahead;

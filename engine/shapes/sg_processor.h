@@ -91,6 +91,10 @@ public:
     /// Decides whether this node must be computed until the next pass, after asking all nodes that it reads. `prepared`
     /// lists every node of the pass once; its room is reserved by the tree. [audio]
     bool SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared, const SlicePrep& prep) noexcept;
+    /// A parameter that nothing feeds, as most are: its knob's value, taken over by the preparation. [audio]
+    bool isPlainParameter() const noexcept {
+        return sg->settings.ID_LV < 0 && upstream == nullptr && sg->settings.SG_MODE == SgMode::follow;
+    }
     /// Computes the slice, and before it every node that this one reads. [audio]
     void SG_Process_node_Process(const SliceRun& run) noexcept;
 

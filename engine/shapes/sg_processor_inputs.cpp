@@ -108,7 +108,7 @@ bool SG_Processor::processSlots(const SliceRun& run) noexcept {
 void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     SG_Settings& settings = sg->settings;
     sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
-    const CurveReader curve(*sg, bezier, CurveReader::Input::position);
+    CurveReader curve(*sg, bezier, CurveReader::Input::position);
 
     // Not value_in, which stood still while the effect slept.
     const float knob = clamp01(settings.SG_GUI_POS_CURRENT_IN);

@@ -1,3 +1,4 @@
+#include "engine/dsp/numeric.h"
 #include "engine/dsp/rc_envelope.h"
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
@@ -38,6 +39,12 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     if (isParameter && !prep.forced && !settings.fx_active_hold && prep.active_effects != nullptr &&
         slot < prep.active_effects->size())
         settings.fx_active = (*prep.active_effects)[slot];
+
+    if (isPlainParameter()) {
+        value_in = value_out = value_follow = out[0] = clamp01(settings.SG_GUI_POS_CURRENT_IN);
+        out_per_sample = 0;
+        return needs_process = false;
+    }
 
     const bool isComputedAnyway = prep.forced || prep.restart;
     bool inputsMove = false;

@@ -17,21 +17,10 @@ bool isBarSynced(const SG_Settings& settings) noexcept {
     return settings.SG_SYNC == SgSync::bar || settings.SG_SYNC == SgSync::midiShot;
 }
 
-/// The fractional part, 0 up to 1.
-double turn(double cycles) noexcept {
-    return cycles - std::floor(cycles);
-}
-
 /// Sums of a few such numbers below 2 are exact, so a phase doesn't depend on the sizes of the slices that it went
 /// through.
 double roundedForSums(double cycles) noexcept {
     return (cycles + 1.0) - 1.0;
-}
-
-/// Single precision rounds a phase that is a hair short of a whole cycle up to 1, where the next cycle begins.
-float curvePosition(double phase) noexcept {
-    const float position = static_cast<float>(phase);
-    return position < 1.0f ? position : 0.0f;
 }
 
 int syncTypeOf(float slotValue) noexcept {
@@ -189,20 +178,22 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
     const bool warps = proc_selector == warpByOther && slot_node[InputSlot::other] != nullptr;
     std::optional<PhaseWarp> warp;
     if (warps) warp.emplace(*this, last_speed);
-    const CurveReader curve(*sg, bezier, CurveReader::Input::phase);
+    CurveReader curve(*sg, bezier, CurveReader::Input::phase);
     const float previousPosition = value_in;
 
     out_per_sample = advance > 0.0 || warps;
     knows_next = true;
     const int count = out_per_sample == 1 ? run.n : 1;
-    for (int i = 0; i <= count; ++i) {  // one more than the slice has: the next one's first sample
-        const double phase = turn(start + i * advance);
-        const float position = warps ? warp->at(curvePosition(phase), i) : curvePosition(phase);
-        out[i] = curve.at(position);
-        if (i == count) break;
-        value_in = position;
-        if (triggers) reportTriggers(run, i, warps ? position : phase);
-    }
+    const auto phaseOf = [&](int sample) { return turn(start + sample * advance); };
+    // One value more than the slice has: the next one's first sample.
+    float warped[65];
+    if (warps)
+        for (int i = 0; i <= count; ++i) out[i] = curve.at(warped[i] = warp->at(curvePosition(phaseOf(i)), i));
+    else
+        curve.run(start, advance, out, count + 1);
+    value_in = warps ? warped[count - 1] : curvePosition(phaseOf(count - 1));
+    if (triggers)
+        for (int i = 0; i < count; ++i) reportTriggers(run, i, warps ? warped[i] : phaseOf(i));
     value_out = value_follow = out[count - 1];
     settings.lfo_phase = turn(settings.lfo_phase + run.n * advance);
 

@@ -33,6 +33,22 @@ Segment bentThrough(ShapePoint from, ShapePoint middle, ShapePoint to) noexcept 
     return { from.x, from.y, control(middle.x, from.x, to.x), control(middle.y, from.y, to.y), to.x, to.y };
 }
 
+/// The segment that 0 < x < 1 lies in, -1 in a gap.
+int segmentAround(KELO_SHAPE_Store& shape, float x) noexcept {
+    const auto& segments = shape.segments;
+    const int last = static_cast<int>(segments.size()) - 1;
+    // A phase stays in its segment or moves on to the next one. A transfer curve is asked anywhere.
+    const auto holds = [&](int i) { return i >= 0 && i <= last && segments[i].x1 <= x && x < segments[i].x2; };
+    int index = shape.lookup_hint;
+    if (!holds(index) && !holds(++index)) {
+        const auto after = std::upper_bound(segments.begin(), segments.end(), x,
+                                            [](float position, const Segment& s) { return position < s.x1; });
+        index = std::max(0, static_cast<int>(after - segments.begin()) - 1);
+        if (!(segments[index].x1 <= x && x <= segments[index].x2)) return -1;
+    }
+    return shape.lookup_hint = index;
+}
+
 }  // namespace
 
 Segment mirrored(const Segment& s) noexcept {
@@ -54,18 +70,14 @@ float KELO_SHAPE_Store::get_value_at_X_Position(float x, fast_Bezier* curves) no
     const int last = static_cast<int>(segments.size()) - 1;
     if (x <= 0.0f) return lookup_hint = 0, segments.front().y1;
     if (x >= 1.0f) return lookup_hint = last, segments.back().y2;
+    const int index = segmentAround(*this, x);
+    return index >= 0 ? curves->get_Y_01_from_X_01_DATA(x, segments[index]) : 0.5f;
+}
 
-    // A phase stays in its segment or moves on to the next one. A transfer curve is asked anywhere.
-    const auto holds = [&](int i) { return i >= 0 && i <= last && segments[i].x1 <= x && x < segments[i].x2; };
-    int index = lookup_hint;
-    if (!holds(index) && !holds(++index)) {
-        const auto after = std::upper_bound(segments.begin(), segments.end(), x,
-                                            [](float position, const Segment& s) { return position < s.x1; });
-        index = std::max(0, static_cast<int>(after - segments.begin()) - 1);
-        if (!(segments[index].x1 <= x && x <= segments[index].x2)) return 0.5f;
-    }
-    lookup_hint = index;
-    return curves->get_Y_01_from_X_01_DATA(x, segments[index]);
+CurveStretch KELO_SHAPE_Store::stretchAt(float x, fast_Bezier* curves) noexcept {
+    const int index = !segments.empty() && x > 0.0f && x < 1.0f ? segmentAround(*this, x) : -1;
+    if (index >= 0 && x < segments[index].x2) return curves->stretchAt(x, segments[index]);
+    return { x, x, get_value_at_X_Position(x, curves), 0.0f };  // an end of the curve, or a gap in it
 }
 
 void KELO_SHAPE_Store::add_segment_abcdef(double a, double b, double c, double d, double e, double f) {

@@ -49,6 +49,10 @@ struct KELO_SHAPE_Store : ShapeTraits {
     /// The shape's y at x; 0.5 where there is no segment. Writes the hint: one thread for each store. [audio]
     float get_value_at_X_Position(float x, fast_Bezier* curves) noexcept;
 
+    /// The straight stretch of the curve that x lies in. One that holds nothing, not even x, says that the next x must
+    /// be asked anew. Writes the hint too. [audio]
+    CurveStretch stretchAt(float x, fast_Bezier* curves) noexcept;
+
     void push_segment(const KELO_SHAPE_SEGMENT_Store& segment) { segments.push_back(segment); }
     /// In the units of files and built-in shapes: x in 64ths, the rest in 100000ths.
     void add_segment_abcdef(double a, double b, double c, double d, double e, double f);

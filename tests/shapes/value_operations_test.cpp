@@ -85,11 +85,13 @@ TEST(ValueOperations, DontDependOnTheBlockSize) {
             bench.rig.build();
             return bench.play(70000, blockSize);
         };
+        constexpr int derive = 20;  // magnifies rounding 500 times
+        const float tolerance = operation == derive ? 4e-5f : 1e-5f;
         const auto expected = record(64);
         for (int blockSize : { 1, 17 }) {
             const auto values = record(blockSize);
             for (std::size_t i = 0; i < values.size(); ++i)
-                ASSERT_NEAR(values[i], expected[i], 1e-5f)
+                ASSERT_NEAR(values[i], expected[i], tolerance)
                     << "operation " << operation << ", blocks of " << blockSize << ", sample " << i;
         }
     }
