@@ -9,6 +9,10 @@ class KELO_SG_EDITOR_LOAD : public juce::Component, public POST_COMMAND {
 public:
     explicit KELO_SG_EDITOR_LOAD(EditorContext& context);
 
+    // --- From the editor's window
+    void update_SG_Current(SG* generator);  // a new copy of the generator, perhaps of another one
+    void Load_All_Shapes();                 // the library has changed, or is shown for the first time
+
     // --- Tiles 0..9 of the edited generator, from the engine
     void flashTile(int index, bool strong);
     void clearTiles();

@@ -4,6 +4,18 @@ namespace tovex {
 
 KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(window) {}
 
+void KELO_SG_EDITOR_PROPS::update_SG_Current(SG*) {}
+void KELO_SG_EDITOR_PROPS::reset_SG_SHAPE_SELECT() {}
+void KELO_SG_EDITOR_PROPS::update_visible_elements() {}
+void KELO_SG_EDITOR_PROPS::showBlockEditor() {}
+void KELO_SG_EDITOR_PROPS::leaveBlockEditor() {}
+void KELO_SG_EDITOR_PROPS::flashTiles() {}
+bool KELO_SG_EDITOR_PROPS::isMorphKnobHeld() const {
+    return false;
+}
+std::array<int, 3> KELO_SG_EDITOR_PROPS::gridGuides() const {
+    return {};
+}
 void KELO_SG_EDITOR_PROPS::flashTile(int, bool) {}
 void KELO_SG_EDITOR_PROPS::markTile(int) {}
 void KELO_SG_EDITOR_PROPS::resetTile(int) {}
