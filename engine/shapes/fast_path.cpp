@@ -92,8 +92,8 @@ CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexce
 
 void CurveReader::run(double start, double advance, float* values, int count) noexcept {
     for (int i = 0; i < count;) {
-        const double phase = turn(start + i * advance);
-        const float x = curvePosition(phase);
+        const float x = curvePosition(turn(start + i * advance));
+        const double phase = x > 0.0f ? turn(start + i * advance) : 0.0;
         const CurveStretch& here = stretchAround(x);
         // Single precision decides where a stretch ends, as for a single value, so that slices of any length agree.
         const auto isInside = [&](int sample) { return static_cast<float>(phase + sample * advance) < here.to; };
@@ -102,7 +102,9 @@ void CurveReader::run(double start, double advance, float* values, int count) no
             length = std::clamp(static_cast<int>((here.to - phase) / advance) + 1, 1, length);
             if (length > 1 && !isInside(length - 1)) --length;
         }
-        const float first = here.at(x), step = static_cast<float>(here.slope * advance);
+        // From the exact phase: rounded to single precision, steep curves would tremble from one slice to the next.
+        const auto first = static_cast<float>(here.y + here.slope * (phase - here.from));
+        const auto step = static_cast<float>(here.slope * advance);
         for (int k = 0; k < length; ++k) values[i + k] = first + step * static_cast<float>(k);
         i += length;
     }

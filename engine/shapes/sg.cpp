@@ -70,6 +70,10 @@ KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& 
     return result;
 }
 
+KELO_SHAPE_Store fitted(const KELO_SHAPE_Store& wanted, const KELO_SHAPE_Store& other) {
+    return wanted.segments.size() < other.segments.size() ? matched(wanted, other) : wanted;
+}
+
 /// Slow at both ends and quick in the middle, more so than a plain half cosine.
 float easedWeight(float t) noexcept {
     const auto ease = [](float x) { return 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * x); };
@@ -149,9 +153,6 @@ void SG::Update_Morph() {
         mostSegments = std::max(mostSegments, shape.segments.size());
         if (i == 0) continue;
         const KELO_SHAPE_Store& previous = SG_LFO_SHAPE[i - 1];
-        const auto fitted = [](const KELO_SHAPE_Store& wanted, const KELO_SHAPE_Store& other) {
-            return wanted.segments.size() < other.segments.size() ? matched(wanted, other) : wanted;
-        };
         SG_LFO_MORPH_START.push_back(fitted(previous, shape));
         SG_LFO_MORPH_END.push_back(fitted(shape, previous));
     }
@@ -159,6 +160,40 @@ void SG::Update_Morph() {
     SG_LFO_SHAPE_MORPHED.segments.reserve(mostSegments);
     settings.fast_case = -1;
     morph_dirty = true;
+}
+
+ShapeStroke::ShapeStroke(const SG& generator, int index)
+    : shape(generator.SG_LFO_SHAPE[static_cast<std::size_t>(index)]), shapeCount(generator.SG_LFO_SHAPE.size()) {
+    const auto place = static_cast<std::size_t>(index);
+    const auto& shapes = generator.SG_LFO_SHAPE;
+    if (place > 0) withPrevious = { fitted(shapes[place - 1], shape), fitted(shape, shapes[place - 1]) };
+    if (place + 1 < shapeCount) withNext = { fitted(shape, shapes[place + 1]), fitted(shapes[place + 1], shape) };
+    std::size_t mostSegments = 1;
+    for (const KELO_SHAPE_Store& each : shapes) mostSegments = std::max(mostSegments, each.segments.size());
+    room.reserve(mostSegments);
+}
+
+bool SG::replaceShape(int index, ShapeStroke& edit) noexcept {
+    const auto place = static_cast<std::size_t>(index);
+    if (place >= SG_LFO_SHAPE.size() || SG_LFO_SHAPE.size() != edit.shapeCount ||
+        SG_LFO_MORPH_START.size() + 1 != SG_LFO_SHAPE.size())
+        return false;
+    std::swap(edit.shape.eS, SG_LFO_SHAPE[place].eS);
+    std::swap(edit.shape, SG_LFO_SHAPE[place]);
+    const auto trade = [this](std::size_t pair, ShapeStroke::Pair& prepared) {
+        std::swap(prepared.start, SG_LFO_MORPH_START[pair]);
+        std::swap(prepared.end, SG_LFO_MORPH_END[pair]);
+    };
+    if (place > 0) trade(place - 1, edit.withPrevious);
+    if (place + 1 < SG_LFO_SHAPE.size()) trade(place, edit.withNext);
+    if (auto& morphed = SG_LFO_SHAPE_MORPHED.segments; morphed.capacity() < edit.room.capacity()) {
+        edit.room.assign(morphed.begin(), morphed.end());  // still read until the next slice
+        std::swap(edit.room, morphed);
+    }
+    settings.fast_case = -1;
+    morph_dirty = true;
+    ++shapeChanges;
+    return true;
 }
 
 void SG::swapShapes(SG& prepared) noexcept {

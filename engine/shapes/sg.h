@@ -173,6 +173,23 @@ struct ShapeUndo {
     int morphMode = MorphMode::eased;
 };
 
+class SG;
+
+/// One shape of a generator as the editor has drawn it, with all that the engine needs to play it at once. Made where
+/// memory may be taken; what the engine had before leaves with it.
+struct ShapeStroke {
+    /// Of the editor's own copy, which has the new shape already.
+    ShapeStroke(const SG& generator, int index);
+
+    struct Pair {
+        KELO_SHAPE_Store start, end;  // two neighbours with as many segments
+    };
+    KELO_SHAPE_Store shape;
+    Pair withPrevious, withNext;
+    std::vector<KELO_SHAPE_SEGMENT_Store> room;  // for the curve at the morph position
+    std::size_t shapeCount;
+};
+
 class SG {
 public:
     static constexpr int maxShapes = 10;
@@ -199,6 +216,9 @@ public:
     /// generator of their own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
     void swapShapes(SG& prepared) noexcept;
     void setShapeSpeed(int index, float speed) noexcept;  // [audio]
+    /// Trades one shape; what the grid editor knows of it stays. False, and nothing changes, when the list has another
+    /// length meanwhile. [audio]
+    bool replaceShape(int index, ShapeStroke& edit) noexcept;
     /// 1 to 9 when the generator only passes its input through a straight line, two of them or a step; 0 otherwise.
     /// Remembered in the settings until the shapes change. See fast_path.h. [audio]
     int is_in_out_fast_process() noexcept;

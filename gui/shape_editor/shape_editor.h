@@ -36,7 +36,7 @@ public:
 
     // --- For the panels inside. They speak to this window in command messages, see EditorCommand, and post what the
     // engine shall do to their own queue, which leads here.
-    SG* SG_Current = nullptr;  // null until the first copy has come
+    SG* SG_Current = nullptr;      // null until the first copy has come
     bool is_showing_load = false;  // the shape browser is open
 
     // Null until they exist.

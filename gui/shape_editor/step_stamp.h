@@ -7,8 +7,8 @@
 namespace tovex {
 
 struct SHAPE_DRAW_Data {
-    bool alignPeak = false;             // the peak stands at the column's start, and the rise before it
-    float attack = 0.0f, decay = 1.0f;  // lengths of rise and fall, as fractions of the column
+    bool alignPeak = false;                          // the peak stands at the column's start, and the rise before it
+    float attack = 0.0f, decay = 1.0f;               // lengths of rise and fall, as fractions of the column
     float attackCurveX = 0.5f, attackCurveY = 0.5f;  // their handles
     float decayCurveX = 0.5f, decayCurveY = 0.5f;
 
@@ -23,7 +23,7 @@ struct SHAPE_DRAW_Data {
         int repeats = 1;
         float levelStep = 0.0f;  // the peaks of the repeats climb by this
     };
-    /// Stamps into one column. At most 64 columns are told apart.
+    /// Stamps into one column of at least two.
     void Insert_Step(const Step& step, KELO_SHAPE& target, fast_Bezier* curves) const;
 };
 

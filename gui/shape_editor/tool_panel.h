@@ -22,10 +22,10 @@ public:
     std::array<int, 3> gridGuides() const;  // heights of the grid panel's three rows in the middle, in this panel
 
     // What both read and write.
-    int current_tool = 0;        // button 0..5 that was clicked last; held keys show others
-    int hovered_function = -1;   // button 11..28 under the mouse
-    bool rate_display = false;   // tiles show their rates, while blocks are edited
-    bool value_shown = false;    // in place of the caption: what a drag has come to, in steps of the grid
+    int current_tool = 0;       // button 0..5 that was clicked last; held keys show others
+    int hovered_function = -1;  // button 11..28 under the mouse
+    bool rate_display = false;  // tiles show their rates, while blocks are edited
+    bool value_shown = false;   // in place of the caption: what a drag has come to, in steps of the grid
     float shown_value = 0.0f;
     int grid_panel_width = 200, grid_panel_bottom = 200;
     SHAPE_DRAW_Data stamp;  // of the decay and attack pencils

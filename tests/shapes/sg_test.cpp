@@ -124,5 +124,38 @@ TEST(ShapeGenerator, RedrawnShapesSoundAtOnce) {
     EXPECT_EQ(valueAt(falling, 0, 0.25f), 0.25f);
 }
 
+TEST(ShapeGenerator, TakesOneDrawnShapeBetweenTwoSlices) {
+    // The engine must play the same as if all of its morphs had been made anew, whichever shape was drawn.
+    for (const int drawn : { 0, 1, 2 }) {
+        SG engine;
+        setShapes(engine, { throughPoints({ { 0, 0 }, { 0.5f, 1 }, { 1, 0 } }), KELO_SHAPE_Store::diagonal(),
+                            throughPoints({ { 0, 1 }, { 0.3f, 0.2f }, { 0.6f, 0.9f }, { 1, 0 } }, 0.2f) });
+        engine.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)].eS[0] = 7;
+        valueAt(engine, 0.4f, 0.5f);
+
+        SG editor(engine);
+        KELO_SHAPE_Store& shape = editor.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)];
+        shape = throughPoints({ { 0, 0.2f }, { 0.1f, 1 }, { 0.2f, 0 }, { 0.3f, 1 }, { 0.4f, 0 }, { 1, 0.5f } }, 0.3f);
+        ShapeStroke edit(editor, drawn);
+        editor.Update_Morph();
+        bool changed = false, isTaken = false;
+        EXPECT_EQ(allocationsIn([&] {
+                      isTaken = engine.replaceShape(drawn, edit);
+                      engine.Update_SG_LFO_SHAPE_MORPHED(&changed, false);
+                  }),
+                  0);
+        EXPECT_TRUE(isTaken);
+        for (const float morph : { 0.0f, 0.2f, 0.5f, 0.8f, 1.0f })
+            for (const float x : { 0.0f, 0.07f, 0.25f, 0.35f, 0.9f })
+                EXPECT_EQ(valueAt(engine, morph, x), valueAt(editor, morph, x)) << drawn << ' ' << morph << ' ' << x;
+        EXPECT_EQ(engine.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)].eS[0], 7) << "the grid editor's codes stay";
+
+        engine.SG_LFO_SHAPE.pop_back();
+        engine.Update_Morph();
+        ShapeStroke late(editor, 0);
+        EXPECT_FALSE(engine.replaceShape(0, late)) << "its neighbours are others now";
+    }
+}
+
 }  // namespace
 }  // namespace tovex

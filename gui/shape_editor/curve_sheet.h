@@ -1,0 +1,108 @@
+// The curve on the drawing board and what all drawing tools agree on: grid, selection, history. Knows no window, so the
+// tools can be tried by any hand.
+#pragma once
+
+#include "engine/shapes/changes_manager.h"
+#include "engine/shapes/editable_shape.h"
+#include "engine/shapes/sg.h"
+
+#include <vector>
+
+namespace tovex {
+
+/// Which part of the cycle is shown, and how large.
+struct CurveScale {
+    float areaWidth = 1.0f, areaHeight = 1.0f;  // of the drawing, pixels
+    float viewStart = 0.0f, viewEnd = 1.0f;
+
+    float viewWidth() const noexcept { return viewEnd - viewStart; }
+    float pixel() const noexcept { return viewWidth() / areaWidth; }  // its width, in cycles
+    int shapeWidth() const noexcept {
+        return static_cast<int>(areaWidth / viewWidth() + 0.5f);
+    }  // of all of it, pixels
+    ShapeView hitView(bool pointsOnly) const noexcept {
+        return { shapeWidth(), static_cast<int>(areaHeight + 0.5f), 1.0f / viewWidth(), pointsOnly };
+    }
+};
+
+/// The mouse over the curve.
+struct CurvePointer {
+    float x = 0.0f, v = 0.0f;              // 0..1 over the cycle, and from the top edge to the bottom one
+    float pixelsX = 0.0f, pixelsY = 0.0f;  // come since the press
+    bool shift = false;
+    double timeMs = 0.0;
+
+    float level() const noexcept { return 1.0f - v; }
+};
+
+/// Places that an edge can snap to.
+class SnapLines {
+public:
+    void add(float x) { lines.push_back(x); }
+    /// The lines of a grid that runs through `through`; only those inside 0..1.
+    void addGrid(int steps, float through = 0.0f);
+    float nearest(float x) const noexcept;  // x itself without any line
+    int count() const;                      // of different ones
+
+private:
+    std::vector<float> lines;
+};
+
+/// A stretch of the cycle; none when its ends are equal.
+struct CurveRange {
+    float from = 0.0f, to = 0.0f;
+
+    bool isEmpty() const noexcept { return from == to; }
+    float width() const noexcept { return to - from; }
+    bool operator==(const CurveRange&) const = default;
+};
+
+struct CurveSheet {
+    /// Above it an edit is refused: files take no shape of several thousand segments, and repeats double their number
+    /// each time.
+    static constexpr std::size_t mostSegments = 2048;
+
+    KELO_SHAPE editedShape;
+    ChangesManager<KELO_SHAPE> undoLists;
+    int editMode = PencilMode::point;
+    int gridX = 16, gridY = 16;  // 1..64
+    bool snapOn = false;
+    CurveRange block;  // of the block editor
+    CurveScale scale;
+    fast_Bezier curves;
+
+    bool blockMode() const noexcept { return editMode == PencilMode::block; }
+
+    // --- Edits. One begins with the press or the function and ends with its result; it becomes one step of the history
+    // when the curve is another one then.
+    void beginEdit();
+    void endEdit();
+    bool isEditing() const noexcept { return editing; }
+    const KELO_SHAPE& beforeEdit() const noexcept { return before; }
+
+    // What has happened since somebody last looked. Whoever acts on it clears it.
+    bool shapeChanged = false;     // tools set it with every change, also in the middle of an edit
+    bool undoPointStored = false;  // the history has a new step
+    bool wasRefused = false;       // the edit would have made too many segments, or there was nothing to undo
+
+    void undo();  // also ends an edit that runs
+    void redo();
+
+    void selectRange(const CurveRange& range, bool withHandles);
+    void selectBlock();                                // the points inside the block, and no others
+    void highlight(const CurveRange& range) noexcept;  // the points that have just changed light up
+    SnapLines selectLines() const;                     // for the ends of a selection
+
+private:
+    void afterStep(bool hasStepped);
+
+    KELO_SHAPE before;
+    bool editing = false;
+};
+
+/// The curve between two places, stretched to 0..1. Empty when there is none.
+KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves);
+/// Whether both draw the same: selections and lights don't count.
+bool isSameCurve(const KELO_SHAPE& a, const KELO_SHAPE& b) noexcept;
+
+}  // namespace tovex

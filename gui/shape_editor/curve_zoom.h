@@ -1,0 +1,52 @@
+// Which part of the cycle the curve view shows. Zooming has two stages: something arms a window, then the view glides
+// to it. While it stands there, the wheel scrolls, and a strip below the curve moves and scales the window.
+#pragma once
+
+namespace tovex {
+
+class CurveZoom {
+public:
+    float viewStart = 0.0f, viewEnd = 1.0f;  // what is shown
+    bool zoomOn = false;
+    float zoomAmount = 0.0f;  // 0 all of it .. 1 the window
+
+    float viewWidth() const noexcept { return viewEnd - viewStart; }
+    bool isZoomed() const noexcept { return viewStart != 0.0f || viewEnd != 1.0f; }
+
+    void arm(float from, float to, bool byWheel) noexcept;
+    void reset() noexcept;
+    /// Back to the whole cycle. True when that closes the editor: the wheel has opened it, and may close it too.
+    bool leave(bool wheelClosesEditor) noexcept;
+    void forgetWheel() noexcept { openedByWheel = false; }
+
+    /// One frame of the glide. True when the view has changed.
+    bool step(float seconds) noexcept;
+
+    struct Wheel {
+        float across = 0.0f, up = 0.0f;  // as the system reports it, towards the user's idea of up
+        bool scrolls = false;            // with a key held
+        bool isReversed = false;         // by preference
+        float x = 0.5f;                  // of the cycle, under the mouse
+    };
+    enum class Answer { nothing, changed, zoomsOut };
+    Answer turn(const Wheel& wheel) noexcept;
+
+    // --- The strip, whose width stands for the whole cycle
+    void grabThumb() noexcept { atPress = { viewStart, viewEnd }; }
+    void dragThumb(float way) noexcept;  // fractions of the strip, from the press
+    /// Anywhere else in it: the place that was pressed stays under the mouse; up zooms in.
+    void grabPlace(float x) noexcept;
+    void dragPlace(float areaFraction, float heightsUp) noexcept;
+
+private:
+    void show(float from, float to) noexcept;  // at once
+
+    struct Window {
+        float from = 0.0f, to = 1.0f;
+    };
+    Window window, atPress;
+    float heldPlace = 0.0f, wheelAccumulator = 0.5f;
+    bool openedByWheel = false;
+};
+
+}  // namespace tovex

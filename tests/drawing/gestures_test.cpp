@@ -1,0 +1,147 @@
+// A hand without a window draws with all tools. Whatever it does, the curve must stay one that can be played.
+#include "gui/shape_editor/curve_tools.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+namespace tovex {
+namespace {
+
+std::string faultOf(const KELO_SHAPE& shape) {
+    if (shape.segments.empty()) return "no segment";
+    if (shape.segments.front().x1 != 0.0f || shape.segments.back().x2 != 1.0f) return "doesn't fill the cycle";
+    for (std::size_t i = 0; i < shape.segments.size(); ++i) {
+        const KELO_SHAPE_SEGMENT& s = shape.segments[i];
+        for (const float value : { s.x1, s.y1, s.cx, s.cy, s.x2, s.y2 })
+            if (!(value >= 0.0f && value <= 1.0f)) return "a value outside 0..1 in segment " + std::to_string(i);
+        if (s.x1 > s.x2) return "runs backwards in segment " + std::to_string(i);
+        if (i == 0) continue;
+        const KELO_SHAPE_SEGMENT& before = shape.segments[i - 1];
+        if (before.x2 != s.x1 || before.y2 != s.y1) return "torn before segment " + std::to_string(i);
+    }
+    if (!(std::abs(shape.start) <= 1.0f)) return "start";
+    return {};
+}
+
+/// A hand that knows where things are: half of the time it aims at a point.
+class RandomHand {
+public:
+    RandomHand(CurveTools& drawnWith, unsigned seed) : tools(drawnWith), random(seed) {}
+
+    int below(int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); }
+    float fraction() { return static_cast<float>(random() % 10001u) / 10000.0f; }
+
+    void gesture() {
+        CurvePointer at = aim();
+        tools.hover(at);
+        tools.press(at);
+        const CurvePointer pressed = at;
+        const int moves = below(4) == 0 ? 0 : below(12);
+        for (int i = 0; i < moves; ++i) {
+            at = to(pressed, i + 1 == moves && below(5) == 0 ? pressed.x : fraction() * 1.2f - 0.1f,
+                    fraction() * 1.2f - 0.1f);
+            tools.drag(at);
+            check("drag");
+        }
+        if (below(8) == 0) tools.doubleClick(at);
+        if (below(20) != 0)
+            tools.release(at);
+        else
+            tools.endGesture();
+        check("release");
+    }
+    void check(const char* after) {
+        const std::string fault = faultOf(tools.sheet.editedShape);
+        if (fault.empty() || !firstFault.empty()) return;
+        firstFault = fault + " after " + after + " in mode " + std::to_string(tools.sheet.editMode);
+    }
+    CurvePointer to(const CurvePointer& pressed, float x, float v) {
+        CurvePointer at{ .x = x, .v = v, .shift = below(6) == 0 };
+        at.pixelsX = (x - pressed.x) / tools.sheet.scale.pixel();
+        at.pixelsY = (v - pressed.v) * tools.sheet.scale.areaHeight;
+        at.timeMs = timeMs += below(60);
+        return at;
+    }
+
+    std::string firstFault;
+
+private:
+    CurvePointer aim() {
+        const auto& segments = tools.sheet.editedShape.segments;
+        const auto& s = segments[random() % segments.size()];
+        switch (below(5)) {
+            case 0:
+                return to({}, s.x1, 1.0f - s.y1);
+            case 1:
+                return to({}, s.x1 + s.width * s.cx, 1.0f - (s.y1 + s.height * s.cy));
+            case 2:
+                return to({}, fraction(), -0.05f);
+            case 3:
+                return to({}, tools.sheet.block.from + (fraction() - 0.5f) * 0.1f, fraction());
+            default:
+                return to({}, fraction(), fraction());
+        }
+    }
+
+    CurveTools& tools;
+    std::mt19937 random;
+    double timeMs = 1.0;
+};
+
+int gestureCount() {
+    const char* wanted = std::getenv("TOVEX_GESTURES");  // a long run under the sanitizers asks for a million
+    return wanted != nullptr ? std::atoi(wanted) : 4000;
+}
+
+TEST(Drawing, SurvivesAnyHand) {
+    constexpr int runs = 8;
+    for (unsigned seed = 0; seed < runs; ++seed) {
+        CurveTools tools;
+        tools.load(KELO_SHAPE_Store::diagonal());
+        tools.sheet.scale = { 922.0f, 467.0f };
+        RandomHand hand(tools, seed);
+        std::vector<KELO_SHAPE> history;  // what UNDO must lead back to
+        KELO_SHAPE now = tools.sheet.editedShape;
+        for (int i = 0; i < gestureCount() / runs && hand.firstFault.empty(); ++i) {
+            const int what = hand.below(40);
+            if (what == 0) {
+                tools.setMode(hand.below(6), hand.below(2) == 0);
+            } else if (what == 1) {
+                tools.sheet.snapOn = hand.below(2) == 0;
+                tools.sheet.gridX = 1 + hand.below(64);
+                tools.sheet.gridY = 1 + hand.below(64);
+            } else if (what == 2) {
+                const float from = hand.fraction() * 0.9f;
+                tools.sheet.scale.viewStart = hand.below(2) == 0 ? 0.0f : from;
+                tools.sheet.scale.viewEnd = tools.sheet.scale.viewStart == 0.0f ? 1.0f : from + 0.05f;
+            } else if (what == 3) {
+                tools.paste(tools.copy());
+            } else if (what < 7) {
+                tools.apply(static_cast<ShapeFunction>(hand.below(static_cast<int>(ShapeFunction::simplify) + 1)),
+                            { hand.below(2) == 0, hand.fraction(), hand.fraction() });
+            } else {
+                hand.gesture();
+            }
+            hand.check("an edit");
+            if (std::exchange(tools.sheet.undoPointStored, false)) history.push_back(now);
+            now = tools.sheet.editedShape;
+
+            if (hand.below(200) != 0) continue;
+            const std::size_t steps = std::min(history.size(), ChangesManager<KELO_SHAPE>::capacity);
+            const KELO_SHAPE newest = now;
+            for (std::size_t k = 0; k < steps; ++k) {
+                tools.undo();
+                ASSERT_TRUE(isSameCurve(tools.sheet.editedShape, history[history.size() - 1 - k])) << seed << ' ' << k;
+            }
+            for (std::size_t k = 0; k < steps; ++k) tools.redo();
+            ASSERT_TRUE(isSameCurve(tools.sheet.editedShape, newest)) << seed;
+            now = tools.sheet.editedShape;
+        }
+        EXPECT_EQ(hand.firstFault, "") << "seed " << seed;
+    }
+}
+
+}  // namespace
+}  // namespace tovex
