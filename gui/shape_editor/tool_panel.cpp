@@ -7,8 +7,10 @@ KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(wind
 void KELO_SG_EDITOR_PROPS::update_SG_Current(SG*) {}
 void KELO_SG_EDITOR_PROPS::reset_SG_SHAPE_SELECT() {}
 void KELO_SG_EDITOR_PROPS::update_visible_elements() {}
-void KELO_SG_EDITOR_PROPS::showBlockEditor() {}
-void KELO_SG_EDITOR_PROPS::leaveBlockEditor() {}
+void KELO_SG_EDITOR_PROPS::shapeChanged(int) {}
+void KELO_SG_EDITOR_PROPS::setRateDisplay(bool on) {
+    rate_display = on;
+}
 void KELO_SG_EDITOR_PROPS::flashTiles() {}
 bool KELO_SG_EDITOR_PROPS::isMorphKnobHeld() const {
     return false;

@@ -15,8 +15,8 @@ public:
     void update_SG_Current(SG* generator);  // a new copy of the generator, perhaps of another one
     void reset_SG_SHAPE_SELECT();           // its morph position has changed
     void update_visible_elements();         // the browser opens or closes, or the shape is now made by the grid editor
-    void showBlockEditor();                 // the curve view has switched to it by itself
-    void leaveBlockEditor();                // and back
+    void shapeChanged(int index);           // of the copy: its tile shows it
+    void setRateDisplay(bool on);           // tiles show their rates while blocks are edited
     void flashTiles();                      // refused: there are ten shapes already
     bool isMorphKnobHeld() const;           // dragged, or still running out: the curve view keeps its full size
     std::array<int, 3> gridGuides() const;  // heights of the grid panel's three rows in the middle, in this panel
@@ -24,8 +24,8 @@ public:
     // What both read and write.
     int current_tool = 0;       // button 0..5 that was clicked last; held keys show others
     int hovered_function = -1;  // button 11..28 under the mouse
-    bool rate_display = false;  // tiles show their rates, while blocks are edited
-    bool value_shown = false;   // in place of the caption: what a drag has come to, in steps of the grid
+    bool rate_display = false;
+    bool value_shown = false;  // in place of the caption: what a drag has come to, in steps of the grid
     float shown_value = 0.0f;
     int grid_panel_width = 200, grid_panel_bottom = 200;
     SHAPE_DRAW_Data stamp;  // of the decay and attack pencils
