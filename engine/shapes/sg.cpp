@@ -173,22 +173,22 @@ ShapeStroke::ShapeStroke(const SG& generator, int index)
     room.reserve(mostSegments);
 }
 
-bool SG::replaceShape(int index, ShapeStroke& edit) noexcept {
+bool SG::replaceShape(int index, ShapeStroke& stroke) noexcept {
     const auto place = static_cast<std::size_t>(index);
-    if (place >= SG_LFO_SHAPE.size() || SG_LFO_SHAPE.size() != edit.shapeCount ||
+    if (place >= SG_LFO_SHAPE.size() || SG_LFO_SHAPE.size() != stroke.shapeCount ||
         SG_LFO_MORPH_START.size() + 1 != SG_LFO_SHAPE.size())
         return false;
-    std::swap(edit.shape.eS, SG_LFO_SHAPE[place].eS);
-    std::swap(edit.shape, SG_LFO_SHAPE[place]);
+    std::swap(stroke.shape.eS, SG_LFO_SHAPE[place].eS);
+    std::swap(stroke.shape, SG_LFO_SHAPE[place]);
     const auto trade = [this](std::size_t pair, ShapeStroke::Pair& prepared) {
         std::swap(prepared.start, SG_LFO_MORPH_START[pair]);
         std::swap(prepared.end, SG_LFO_MORPH_END[pair]);
     };
-    if (place > 0) trade(place - 1, edit.withPrevious);
-    if (place + 1 < SG_LFO_SHAPE.size()) trade(place, edit.withNext);
-    if (auto& morphed = SG_LFO_SHAPE_MORPHED.segments; morphed.capacity() < edit.room.capacity()) {
-        edit.room.assign(morphed.begin(), morphed.end());  // still read until the next slice
-        std::swap(edit.room, morphed);
+    if (place > 0) trade(place - 1, stroke.withPrevious);
+    if (place + 1 < SG_LFO_SHAPE.size()) trade(place, stroke.withNext);
+    if (auto& morphed = SG_LFO_SHAPE_MORPHED.segments; morphed.capacity() < stroke.room.capacity()) {
+        stroke.room.assign(morphed.begin(), morphed.end());  // still read until the next slice
+        std::swap(stroke.room, morphed);
     }
     settings.fast_case = -1;
     morph_dirty = true;

@@ -218,7 +218,7 @@ public:
     void setShapeSpeed(int index, float speed) noexcept;  // [audio]
     /// Trades one shape; what the grid editor knows of it stays. False, and nothing changes, when the list has another
     /// length meanwhile. [audio]
-    bool replaceShape(int index, ShapeStroke& edit) noexcept;
+    bool replaceShape(int index, ShapeStroke& stroke) noexcept;
     /// 1 to 9 when the generator only passes its input through a straight line, two of them or a step; 0 otherwise.
     /// Remembered in the settings until the shapes change. See fast_path.h. [audio]
     int is_in_out_fast_process() noexcept;

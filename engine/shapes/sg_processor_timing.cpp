@@ -186,14 +186,19 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
     const int count = out_per_sample == 1 ? run.n : 1;
     const auto phaseOf = [&](int sample) { return turn(start + sample * advance); };
     // One value more than the slice has: the next one's first sample.
-    float warped[65];
-    if (warps)
-        for (int i = 0; i <= count; ++i) out[i] = curve.at(warped[i] = warp->at(curvePosition(phaseOf(i)), i));
-    else
+    if (warps) {
+        for (int i = 0; i <= count; ++i) {
+            const float position = warp->at(curvePosition(phaseOf(i)), i);
+            out[i] = curve.at(position);
+            if (i == count) break;
+            value_in = position;
+            if (triggers) reportTriggers(run, i, position);
+        }
+    } else {
         curve.run(start, advance, out, count + 1);
-    value_in = warps ? warped[count - 1] : curvePosition(phaseOf(count - 1));
-    if (triggers)
-        for (int i = 0; i < count; ++i) reportTriggers(run, i, warps ? warped[i] : phaseOf(i));
+        value_in = curvePosition(phaseOf(count - 1));
+        for (int i = 0; triggers && i < count; ++i) reportTriggers(run, i, phaseOf(i));
+    }
     value_out = value_follow = out[count - 1];
     settings.lfo_phase = turn(settings.lfo_phase + run.n * advance);
 

@@ -1,36 +1,284 @@
 #include "gui/shape_editor/shape_editor.h"
 
+#include "engine/chain/messages/drawing_messages.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "gui/editor_command.h"
 #include "gui/look.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace tovex {
+namespace {
 
-KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window) : context(window) {
+constexpr double leastMsBetweenEdits = 8.0;
+
+bool isSameDrawing(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcept {
+    return a.linked == b.linked && a.start == b.start && a.speed == b.speed &&
+           std::equal(a.segments.begin(), a.segments.end(), b.segments.begin(), b.segments.end(),
+                      [](const KELO_SHAPE_SEGMENT_Store& s, const KELO_SHAPE_SEGMENT_Store& t) {
+                          return s.x1 == t.x1 && s.y1 == t.y1 && s.cx == t.cx && s.cy == t.cy && s.x2 == t.x2 &&
+                                 s.y2 == t.y2;
+                      });
+}
+
+}  // namespace
+
+KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
+    : CURVE_GL(std::make_unique<KELO_SG_EDITOR_CURVE_GL>(window)),
+      context(window),
+      ticks([this](float seconds) { frame(seconds); }) {
     setOpaque(true);
+    CURVE_GL->onEdit = [this] { takeEdit(); };
+    for (juce::Component* child :
+         { static_cast<juce::Component*>(WLM_SCREEN.get()), static_cast<juce::Component*>(CURVE_GL.get()),
+           static_cast<juce::Component*>(PROPS.get()), static_cast<juce::Component*>(LOAD.get()) })
+        if (child != nullptr) addChildComponent(child);
+    for (POST_COMMAND* child :
+         { static_cast<POST_COMMAND*>(WLM_SCREEN.get()), static_cast<POST_COMMAND*>(CURVE_GL.get()),
+           static_cast<POST_COMMAND*>(PROPS.get()), static_cast<POST_COMMAND*>(LOAD.get()) })
+        if (child != nullptr) child->forwardTo(*this);
+    ticks.wake();
 }
 
-KELO_SG_EDITOR_COMMON::~KELO_SG_EDITOR_COMMON() = default;
-
-void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator) {
-    SG_Current = generator;
+KELO_SG_EDITOR_COMMON::~KELO_SG_EDITOR_COMMON() {
+    finishEdit();
 }
-void KELO_SG_EDITOR_COMMON::shapeChanged(int) {}
-void KELO_SG_EDITOR_COMMON::showMorph(std::unique_ptr<KELO_SHAPE_Store>) {}
-void KELO_SG_EDITOR_COMMON::endMorph() {}
-void KELO_SG_EDITOR_COMMON::reset_SG_SHAPE_SELECT() {}
-void KELO_SG_EDITOR_COMMON::forgetHistory() {}
-void KELO_SG_EDITOR_COMMON::flash(juce::Colour) {}
-void KELO_SG_EDITOR_COMMON::armZoom(float, float, bool) {}
-void KELO_SG_EDITOR_COMMON::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE&) {}
-void KELO_SG_EDITOR_COMMON::setUndoStored(bool) {}
+
+// --- The generator
+
+const KELO_SHAPE_Store* KELO_SG_EDITOR_COMMON::editedStore() const noexcept {
+    const auto index = static_cast<std::size_t>(editedIndex);
+    return SG_Current != nullptr && index < SG_Current->SG_LFO_SHAPE.size() ? &SG_Current->SG_LFO_SHAPE[index]
+                                                                            : nullptr;
+}
+
+bool KELO_SG_EDITOR_COMMON::isGridShape() const noexcept {
+    constexpr std::size_t madeOnGrid = 20;
+    const KELO_SHAPE_Store* const shape = editedStore();
+    return shape != nullptr && shape->eS[madeOnGrid] == 1;
+}
+
+void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int loads) {
+    sendEdit();  // it belongs to the shape that was edited so far
+    const SG* const old = std::exchange(SG_Current, generator);
+    if (generator == nullptr) return;
+    const bool isSame = old != nullptr && static_cast<const SG_ID&>(old->settings) == generator->settings;
+    const bool isLoaded = std::exchange(loadCount, loads) != loads;
+    if (lastStroke != newest) strokes = std::max(strokes, lastStroke);  // of a window before this one
+    if (isSame && !isLoaded && old->SG_LFO_SHAPE.size() == generator->SG_LFO_SHAPE.size())
+        for (std::size_t i = 0; i < generator->SG_LFO_SHAPE.size(); ++i)
+            if (lastStrokeOf[i] > lastStroke)
+                generator->SG_LFO_SHAPE[i].copy_from_store_keep_ELS(&old->SG_LFO_SHAPE[i]);
+    if (!isSame || isLoaded) {
+        isUnsent = false;
+        lastStrokeOf.fill(0);
+        forgetHistory();
+        CURVE_GL->resetView();
+    }
+    const int index = generator->currentShape();
+    const bool isOtherShape = !isSame || isLoaded || std::exchange(editedIndex, index) != index;
+    editedIndex = index;
+    if (isOtherShape && isSame) forgetHistory();
+    CURVE_GL->showMorph(nullptr);
+    loadEditedShape(!isOtherShape);
+    CURVE_GL->followGenerator(*generator);
+    if (LOAD != nullptr) LOAD->update_SG_Current(generator);
+    if (PROPS != nullptr) PROPS->update_SG_Current(generator);
+    if (WLM_SCREEN != nullptr) WLM_SCREEN->update_SG_Current(generator);
+    resized();
+}
+
+/// Takes the edited shape from the copy. When it comes in place of the one that was being drawn, UNDO leads back.
+void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
+    const KELO_SHAPE_Store* const shape = editedStore();
+    if (shape == nullptr) return;
+    CurveTools& tools = CURVE_GL->tools;
+    if (asEdit && isSameDrawing(*shape, KELO_SHAPE_Store(&tools.sheet.editedShape))) return;
+    ++shownShape;
+    if (!asEdit) {
+        tools.load(*shape);
+    } else {
+        // An undone action on all shapes brings back what stood here before it: one step back, not a new one forward.
+        const bool wasBefore =
+            tools.sheet.undoLists.undoCount() > 0 &&
+            (tools.undo(), isSameDrawing(*shape, KELO_SHAPE_Store(&tools.sheet.editedShape)) || (tools.redo(), false));
+        if (!wasBefore) tools.replace(*shape);
+    }
+    tools.sheet.shapeChanged = tools.sheet.undoPointStored = false;  // the engine has it already
+    CURVE_GL->shapeHasChanged();
+}
+
+void KELO_SG_EDITOR_COMMON::shapeChanged(int index, int lastStroke) {
+    const auto place = static_cast<std::size_t>(index);
+    if (SG_Current == nullptr || place >= SG_Current->SG_LFO_SHAPE.size()) return;
+    if (index == editedIndex) {
+        if (lastStrokeOf[place] > lastStroke) {  // drawn on meanwhile
+            const KELO_SHAPE_Store drawn(&CURVE_GL->tools.sheet.editedShape);
+            SG_Current->SG_LFO_SHAPE[place].copy_from_store_keep_ELS(&drawn);
+        } else {
+            loadEditedShape(true);
+        }
+    }
+    if (PROPS != nullptr) PROPS->shapeChanged(index);
+}
+
+void KELO_SG_EDITOR_COMMON::reset_SG_SHAPE_SELECT() {
+    if (SG_Current == nullptr) return;
+    sendEdit();
+    if (const int index = SG_Current->currentShape(); std::exchange(editedIndex, index) != index) {
+        if (!CURVE_GL->showsMorph()) forgetHistory();
+        loadEditedShape(false);
+    }
+    CURVE_GL->tools.functions.functionRepeatLevel = -1;
+    CURVE_GL->followGenerator(*SG_Current);
+    if (PROPS != nullptr) PROPS->reset_SG_SHAPE_SELECT();
+    resized();
+}
+
+void KELO_SG_EDITOR_COMMON::showMorph(std::unique_ptr<KELO_SHAPE_Store> shape) {
+    CURVE_GL->showMorph(std::move(shape));
+}
+
+void KELO_SG_EDITOR_COMMON::endMorph() {
+    CURVE_GL->showMorph(nullptr);
+}
+
+void KELO_SG_EDITOR_COMMON::forgetHistory() {
+    CURVE_GL->tools.sheet.undoLists.Clear();
+}
+
+void KELO_SG_EDITOR_COMMON::flash(juce::Colour colour) {
+    CURVE_GL->flash(colour);
+}
+
+void KELO_SG_EDITOR_COMMON::armZoom(float from, float to, bool byWheel) {
+    CURVE_GL->zoom.arm(from, to, byWheel);
+}
+
+void KELO_SG_EDITOR_COMMON::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record) {
+    CURVE_GL->showLive(record);
+}
+
+void KELO_SG_EDITOR_COMMON::setUndoStored(bool on) {
+    multi_undo_stored = on;
+    hasDeclinedUndo = false;
+}
+
 bool KELO_SG_EDITOR_COMMON::isInGesture() const noexcept {
-    return false;
+    return CURVE_GL->tools.isInGesture();
 }
-void KELO_SG_EDITOR_COMMON::setFade(float) {}
-void KELO_SG_EDITOR_COMMON::handleCommandMessage(int) {}
-void KELO_SG_EDITOR_COMMON::resized() {}
+
+void KELO_SG_EDITOR_COMMON::setFade(float level) {
+    CURVE_GL->setFade(level);
+    if (PROPS != nullptr) PROPS->setFade(level);
+    if (LOAD != nullptr) LOAD->setFade(level);
+    if (WLM_SCREEN != nullptr) WLM_SCREEN->setFade(level);
+}
+
+// --- Edits on their way to the engine
+
+void KELO_SG_EDITOR_COMMON::takeEdit() {
+    CurveSheet& sheet = CURVE_GL->tools.sheet;
+    if (std::exchange(sheet.undoPointStored, false)) {
+        multi_undo_stored = false;
+        if (SG_Current != nullptr) post(command::ForgetShapeUndo{ SG_Current->settings });
+    }
+    if (!std::exchange(sheet.shapeChanged, false) || editedStore() == nullptr) return;
+    const auto index = static_cast<std::size_t>(editedIndex);
+    const KELO_SHAPE_Store drawn(&sheet.editedShape);
+    if (isSameDrawing(drawn, SG_Current->SG_LFO_SHAPE[index])) return;
+    SG_Current->SG_LFO_SHAPE[index].copy_from_store_keep_ELS(&drawn);
+    lastStrokeOf[index] = ++strokes;
+    isUnsent = true;
+    const double waited = juce::Time::getMillisecondCounterHiRes() - sentMs;
+    if (waited >= leastMsBetweenEdits)
+        sendEdit();
+    else if (!isTimerRunning())
+        startTimer(std::max(1, static_cast<int>(leastMsBetweenEdits - waited + 0.5)));
+}
+
+void KELO_SG_EDITOR_COMMON::sendEdit() {
+    stopTimer();
+    if (!std::exchange(isUnsent, false) || editedStore() == nullptr) return;
+    sentMs = juce::Time::getMillisecondCounterHiRes();
+    post({ command::DrawShape{ SG_Current->settings, editedIndex, strokes, loadCount },
+           CommandPayload(std::make_unique<ShapeStroke>(*SG_Current, editedIndex)) });
+    if (PROPS != nullptr) PROPS->shapeChanged(editedIndex);
+}
+
+void KELO_SG_EDITOR_COMMON::timerCallback() {
+    sendEdit();
+}
+
+void KELO_SG_EDITOR_COMMON::finishEdit() {
+    CURVE_GL->tools.endGesture();
+    takeEdit();
+    sendEdit();
+}
+
+void KELO_SG_EDITOR_COMMON::visibilityChanged() {
+    if (!isVisible()) finishEdit();
+}
+
+// --- Place and time
+
+void KELO_SG_EDITOR_COMMON::frame(float seconds) {
+    if (!isShowing()) return;
+    context.keys = juce::ModifierKeys::getCurrentModifiersRealtime();
+    const bool isKnobHeld = PROPS != nullptr && PROPS->isMorphKnobHeld();
+    if (std::exchange(wasKnobHeld, isKnobHeld) != isKnobHeld) resized();
+    CURVE_GL->frame(seconds);
+}
+
+void KELO_SG_EDITOR_COMMON::resized() {
+    const int width = getWidth(), height = getHeight();
+    if (width < 1 || height < 1) return;
+    const int split = juce::roundToInt(split_ratio * static_cast<float>(width));
+    const bool showsGrid = isGridShape() && !wasKnobHeld && WLM_SCREEN != nullptr && PROPS != nullptr;
+
+    if (PROPS != nullptr) {
+        PROPS->setBounds(split + 2, 0, width - split - 2, juce::roundToInt(0.96f * static_cast<float>(height)));
+        PROPS->setVisible(!is_showing_load);
+    }
+    if (showsGrid) {  // the curve is a small picture below the grid editor's panel
+        const juce::Rectangle<int> panel = PROPS->getBounds();
+        const float scale = static_cast<float>(PROPS->grid_panel_width) / static_cast<float>(split);
+        const int thumbHeight = juce::roundToInt(static_cast<float>(height) * scale);
+        CURVE_GL->setBounds(panel.getX(), panel.getBottom() - thumbHeight, PROPS->grid_panel_width, thumbHeight);
+        PROPS->grid_panel_bottom = panel.getHeight() - thumbHeight;
+        PROPS->resized();
+    } else {
+        CURVE_GL->setBounds(0, 0, split, height);
+    }
+    CURVE_GL->setActive(!showsGrid);
+    CURVE_GL->setVisible(!is_showing_load);
+    CURVE_GL->toFront(false);
+    if (WLM_SCREEN != nullptr) {
+        WLM_SCREEN->setVisible(showsGrid && !is_showing_load);
+        WLM_SCREEN->setBounds(0, 0, split, height);
+        if (showsGrid) WLM_SCREEN->setGuides(CURVE_GL->getBounds().getCentreY(), PROPS->gridGuides());
+    }
+    if (LOAD != nullptr) {
+        LOAD->setBounds(getLocalBounds());
+        LOAD->setVisible(is_showing_load);
+    }
+}
 
 void KELO_SG_EDITOR_COMMON::paint(juce::Graphics& g) {
     g.fillAll(panelColour::screen);
+    if (is_showing_load) return;
+    g.setColour(panelColour::hairline);
+    g.fillRect(juce::roundToInt(split_ratio * static_cast<float>(getWidth())), 0, 1, getHeight());
+}
+
+void KELO_SG_EDITOR_COMMON::mouseDown(const juce::MouseEvent&) {
+    if (!isGridShape()) return;
+    constexpr std::size_t gridLevel = 21;
+    int& level = SG_Current->SG_LFO_SHAPE[static_cast<std::size_t>(editedIndex)].eS[gridLevel];
+    level = std::min(std::clamp(level, 0, 2) + 1, 2);
+    resized();
+    repaint();
 }
 
 }  // namespace tovex

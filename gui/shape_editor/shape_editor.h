@@ -1,8 +1,8 @@
 // The panel that opens over the face to edit the curves of one generator: the curve at the left, its tools at the
 // right, or the shape browser over both.
 //
-// What the user does here enters the copy of the generator at once, and the engine as commands. The copy belongs to the
-// main panel; panels keep no shapes of their own beside it.
+// What is drawn enters the copy of the generator at once, and then the engine. Strokes are numbered, and the engine's
+// reports say which ones they contain, so that no older copy brings an old curve back.
 #pragma once
 
 #include "engine/shapes/sg_processor.h"
@@ -11,16 +11,21 @@
 #include "gui/shape_editor/shape_browser.h"
 #include "gui/shape_editor/tool_panel.h"
 
+#include <limits>
+
 namespace tovex {
 
-class KELO_SG_EDITOR_COMMON : public juce::Component, public POST_COMMAND {
+class KELO_SG_EDITOR_COMMON : public juce::Component, public POST_COMMAND, private juce::Timer {
 public:
     explicit KELO_SG_EDITOR_COMMON(EditorContext& context);
     ~KELO_SG_EDITOR_COMMON() override;  // ends a gesture as a release does, and sends what hasn't been sent
 
     // --- From the engine. The generator is the main panel's copy; it stands until the next one has been handed over.
-    void update_SG_Current(SG* generator);
-    void shapeChanged(int index);  // of the copy, which has the change already
+    static constexpr int newest = std::numeric_limits<int>::max();
+    /// `lastStroke` is the number of the last one that the copy contains: newer ones are put into it. After a load,
+    /// which `loads` counts, they are not, since they belong to curves that have gone.
+    void update_SG_Current(SG* generator, int lastStroke = newest, int loads = 0);
+    void shapeChanged(int index, int lastStroke = newest);  // of the copy, which has the change already
     void showMorph(std::unique_ptr<KELO_SHAPE_Store> shape);
     void endMorph();
     void reset_SG_SHAPE_SELECT();  // the morph position has changed
@@ -33,6 +38,7 @@ public:
     /// While it holds, the main panel keeps copies and shapes back.
     bool isInGesture() const noexcept;
     void setFade(float level);  // 0 clear .. 1 black
+    void sendEdit();            // what hasn't been sent yet goes at once
 
     // --- For the panels inside. They speak to this window in command messages, see EditorCommand, and post what the
     // engine shall do to their own queue, which leads here.
@@ -48,9 +54,44 @@ public:
     void handleCommandMessage(int command) override;
     void resized() override;
     void paint(juce::Graphics& g) override;
+    void mouseDown(const juce::MouseEvent&) override;
+    void visibilityChanged() override;  // hidden in the middle of a drag
 
 private:
+    void frame(float seconds);
+    void timerCallback() override;  // an edit waits for its turn
+
+    const KELO_SHAPE_Store* editedStore() const noexcept;
+    bool isGridShape() const noexcept;  // made by the grid editor, which then takes the curve's place
+    void loadEditedShape(bool asEdit);
+    void takeEdit();    // after every change of the curve
+    void finishEdit();  // ends the gesture and sends its result
+
+    void setMode(int command);
+    void apply(ShapeFunction function);
+    void undo();
+    void askToUndoAll();
+    void copy();
+    void paste();
+    void save(bool allShapes);
+    void chopAllOnGrid();
+    void openBrowser();
+    void closeBrowser();
+    void startGridEditor(bool recalls);
+    void showWay(float steps);  // of a block, in place of the caption
+    void tellToolPanel(int command);
+
     EditorContext& context;
+    FrameTicks ticks;
+    int editedIndex = 0;
+    unsigned shownShape = 0;  // raised whenever another one is edited: late answers see it
+    int strokes = 0, loadCount = 0;
+    std::array<int, SG::maxShapes> lastStrokeOf{};
+    bool isUnsent = false;
+    double sentMs = 0.0;
+    bool multi_undo_stored = false, hasDeclinedUndo = false;
+    bool load_needs_refresh = true, wasKnobHeld = false;
+    float split_ratio = 0.75f;
 };
 
 }  // namespace tovex

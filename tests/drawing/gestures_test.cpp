@@ -1,4 +1,5 @@
 // A hand without a window draws with all tools. Whatever it does, the curve must stay one that can be played.
+#include "engine/shapes/fast_path.h"
 #include "gui/shape_editor/curve_tools.h"
 
 #include <gtest/gtest.h>
@@ -23,6 +24,32 @@ std::string faultOf(const KELO_SHAPE& shape) {
     }
     if (!(std::abs(shape.start) <= 1.0f)) return "start";
     return {};
+}
+
+/// The largest distance between the drawn curve and what an LFO makes of it. Jumps are left out: there, both may
+/// already stand on the other side.
+float heardBesideDrawn(CurveTools& tools) {
+    SG lfo;
+    lfo.settings.SG_MODE = SgMode::lfo;
+    lfo.SG_LFO_SHAPE = { KELO_SHAPE_Store(&tools.sheet.editedShape) };
+    lfo.Update_Morph();
+    bool changed = false;
+    lfo.Update_SG_LFO_SHAPE_MORPHED(&changed, false);
+    CurveReader heard(lfo, &tools.sheet.curves, CurveReader::Input::phase);
+    constexpr int count = 65;
+    float values[count], worst = 0.0f;
+    constexpr double start = 0.00123, step = 0.0153;
+    heard.run(start, step, values, count);
+    const KELO_SHAPE& shape = tools.sheet.editedShape;
+    for (int i = 0; i < count; ++i) {
+        const auto x = static_cast<float>(start + i * step);
+        const bool isAtJump = std::any_of(shape.segments.begin(), shape.segments.end(), [x](const auto& s) {
+            return s.width < 0.0001f && std::abs(s.x1 - x) < 0.0001f;
+        });
+        if (!isAtJump)
+            worst = std::max(worst, std::abs(values[i] - shape.get_value_at_X_Position(x, &tools.sheet.curves)));
+    }
+    return worst;
 }
 
 /// A hand that knows where things are: half of the time it aims at a point.
@@ -129,6 +156,7 @@ TEST(Drawing, SurvivesAnyHand) {
             now = tools.sheet.editedShape;
 
             if (hand.below(200) != 0) continue;
+            ASSERT_LT(heardBesideDrawn(tools), 0.005f) << "seed " << seed << ", gesture " << i;
             const std::size_t steps = std::min(history.size(), ChangesManager<KELO_SHAPE>::capacity);
             const KELO_SHAPE newest = now;
             for (std::size_t k = 0; k < steps; ++k) {

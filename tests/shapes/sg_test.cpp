@@ -136,11 +136,11 @@ TEST(ShapeGenerator, TakesOneDrawnShapeBetweenTwoSlices) {
         SG editor(engine);
         KELO_SHAPE_Store& shape = editor.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)];
         shape = throughPoints({ { 0, 0.2f }, { 0.1f, 1 }, { 0.2f, 0 }, { 0.3f, 1 }, { 0.4f, 0 }, { 1, 0.5f } }, 0.3f);
-        ShapeStroke edit(editor, drawn);
+        ShapeStroke stroke(editor, drawn);
         editor.Update_Morph();
         bool changed = false, isTaken = false;
         EXPECT_EQ(allocationsIn([&] {
-                      isTaken = engine.replaceShape(drawn, edit);
+                      isTaken = engine.replaceShape(drawn, stroke);
                       engine.Update_SG_LFO_SHAPE_MORPHED(&changed, false);
                   }),
                   0);

@@ -1,0 +1,36 @@
+// Curves that the shape editor has drawn, on their way to the engine.
+#pragma once
+
+#include "engine/shapes/sg.h"
+
+namespace tovex::command {
+
+/// Payload: ShapeStroke
+struct DrawShape {
+    static constexpr int code = 1041;
+    SG_ID generator = {};
+    int shape = 0;
+    int stroke = 0, loads = 0;  // a stroke from before a load belongs to a shape that has gone
+};
+
+/// Payload: KELO_SHAPE_Store, which takes the place of a shape.
+struct LoadShape {
+    static constexpr int code = 1043;
+    SG_ID generator = {};
+    int shape = 0;
+    int gridX = 0;  // redraws it with as many steps; 0 = as it is
+};
+
+/// Curves get as few points as they can without another sound.
+struct OptimizeShapes {
+    static constexpr int code = 1044;
+    SG_ID generator = {};
+    int heldKeys = 0;  // 1 shift + 2 alt
+};
+
+struct SimplifyShapes {
+    static constexpr int code = 1045;
+    SG_ID generator = {};
+};
+
+}  // namespace tovex::command

@@ -1,0 +1,286 @@
+// What the buttons of the shape editor do.
+#include "gui/shape_editor/shape_editor.h"
+
+#include "engine/chain/messages/drawing_messages.h"
+#include "engine/chain/messages/grid_messages.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/shapes/shape_files.h"
+#include "gui/editor_command.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace tovex {
+namespace {
+
+constexpr std::pair<int, ShapeFunction> functionsByCommand[] = {
+    { EditorCommand::smooth, ShapeFunction::smooth },
+    { EditorCommand::doubled, ShapeFunction::doubled },
+    { EditorCommand::doubledRight, ShapeFunction::doubled },
+    { EditorCommand::normalize, ShapeFunction::normalize },
+    { EditorCommand::mirror, ShapeFunction::mirror },
+    { EditorCommand::flipHorizontal, ShapeFunction::flipHorizontal },
+    { EditorCommand::flipVertical, ShapeFunction::flipVertical },
+    { EditorCommand::randomOrder, ShapeFunction::randomOrder },
+    { EditorCommand::randomCurve, ShapeFunction::randomCurve },
+    { EditorCommand::randomSequence, ShapeFunction::randomSequence },
+    { EditorCommand::randomize, ShapeFunction::randomize },
+    { EditorCommand::rollLeft, ShapeFunction::rollLeft },
+    { EditorCommand::rollRight, ShapeFunction::rollRight },
+    { EditorCommand::chop, ShapeFunction::chopOnGrid },
+    { EditorCommand::simplify, ShapeFunction::simplify },
+};
+
+constexpr std::pair<int, int> modesByCommand[] = {
+    { EditorCommand::pointEditor, PencilMode::point },    { EditorCommand::linePencil, PencilMode::line },
+    { EditorCommand::stepPencil, PencilMode::step },      { EditorCommand::decayPencil, PencilMode::decay },
+    { EditorCommand::attackPencil, PencilMode::attack },  { EditorCommand::blockEditor, PencilMode::block },
+    { EditorCommand::blockEditorAll, PencilMode::block },
+};
+
+constexpr std::size_t mostShapes = SG::maxShapes;
+
+}  // namespace
+
+void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
+    using C = EditorCommand;
+    CurveTools& tools = CURVE_GL->tools;
+    if (C::isHelp(command)) {
+        if (auto* const parent = getParentComponent()) parent->postCommandMessage(command);
+        return;
+    }
+    if (const auto* const found = std::ranges::find(functionsByCommand, command, &std::pair<int, ShapeFunction>::first);
+        found != std::end(functionsByCommand))
+        return apply(found->second);
+    if (std::ranges::find(modesByCommand, command, &std::pair<int, int>::first) != std::end(modesByCommand))
+        return setMode(command);
+
+    switch (command) {
+        case C::close:
+            if (is_showing_load) return closeBrowser();
+            finishEdit();
+            if (auto* const parent = getParentComponent()) parent->postCommandMessage(C::close);
+            return;
+        case C::rightClick:
+        case C::rightClickAll:
+            if (tools.sheet.editMode != PencilMode::point) return tellToolPanel(C::pointEditor);
+            return tellToolPanel(command == C::rightClick ? C::blockEditor : C::blockEditorAll);
+        case C::snapOn:
+        case C::snapOff:
+            if (SG_Current == nullptr) return;
+            SG_Current->settings.SG_GRID_SNAP = command == C::snapOn ? 1 : 0;
+            return CURVE_GL->followGenerator(*SG_Current);
+        case C::gridChanged:
+            if (SG_Current != nullptr) CURVE_GL->followGenerator(*SG_Current);
+            return;
+        case C::gridXUpFromCurve:
+            return tellToolPanel(C::gridXUp);
+        case C::gridXDownFromCurve:
+            return tellToolPanel(C::gridXDown);
+        case C::functionEntered:
+        case C::clipboardEntered:
+        case C::buttonLeft:
+            return CURVE_GL->previewFunctions(command != C::buttonLeft);
+        case C::captionChanged:
+            if (PROPS != nullptr) CURVE_GL->hoverFunction(PROPS->hovered_function);
+            return;
+        case C::copy:
+            return copy();
+        case C::paste:
+            return paste();
+        case C::saveShape:
+        case C::saveMorph:
+            return save(command == C::saveMorph);
+        case C::undo:
+            return undo();
+        case C::redo:
+            tools.redo();
+            return CURVE_GL->editedByCommand();
+        case C::optimizeMorphs:
+            if (context.keys.isShiftDown()) return chopAllOnGrid();
+            finishEdit();
+            if (SG_Current != nullptr)
+                post(command::OptimizeShapes{ SG_Current->settings, context.keys.isAltDown() ? 2 : 0 });
+            return;
+        case C::simplifyMorphs:
+            finishEdit();
+            if (SG_Current != nullptr) post(command::SimplifyShapes{ SG_Current->settings });
+            return;
+        case C::openBrowser:
+            return openBrowser();
+        case C::reloadBrowser:
+            if (LOAD != nullptr) LOAD->Load_All_Shapes();
+            return;
+        case C::browserLoaded:
+            post(command::RefreshShapeEditor{});
+            return closeBrowser();
+        case C::gridAdd:
+        case C::gridRecall:
+            return startGridEditor(command == C::gridRecall);
+        case C::flashTiles:
+            if (PROPS != nullptr) PROPS->flashTiles();
+            return;
+        case C::valueShown:
+        case C::valueHidden:
+            return showWay(command == C::valueShown ? CURVE_GL->wayInSteps() : 0.0f);
+        case C::helpZoneChanged:
+            if (PROPS != nullptr)
+                if (const juce::String text = helpOfZone(CURVE_GL->helpZone()); text.isNotEmpty())
+                    PROPS->help.set_Current_Help(text, CURVE_GL->helpZone());
+            return;
+        case C::flashFunctions:
+            return CURVE_GL->flashFunctions();
+        case C::stampChanged:
+            if (PROPS != nullptr) tools.pencils.stamp = PROPS->stamp;
+            return;
+        default:
+            return;
+    }
+}
+
+void KELO_SG_EDITOR_COMMON::tellToolPanel(int command) {
+    // The panel lights its button and hands the command back. Without one, the tool is chosen all the same.
+    if (PROPS != nullptr)
+        PROPS->postCommandMessage(command);
+    else
+        handleCommandMessage(command);
+}
+
+void KELO_SG_EDITOR_COMMON::setMode(int command) {
+    const auto* const found = std::ranges::find(modesByCommand, command, &std::pair<int, int>::first);
+    if (CURVE_GL->isActive()) {
+        CURVE_GL->tools.setMode(found->second, command == EditorCommand::blockEditorAll);
+        CURVE_GL->repaint();
+    }
+    if (PROPS != nullptr) PROPS->setRateDisplay(found->second == PencilMode::block);
+}
+
+void KELO_SG_EDITOR_COMMON::apply(ShapeFunction function) {
+    if (!CURVE_GL->isActive() || CURVE_GL->showsMorph() || SG_Current == nullptr) return;
+    const SlotValues& slots = SG_Current->settings.SGC_GUI_CURRENT_IN;
+    CURVE_GL->tools.apply(function, { context.keys.isShiftDown(), slots[InputSlot::sync], slots[InputSlot::rate] });
+    CURVE_GL->editedByCommand();
+}
+
+// --- Back and forth
+
+void KELO_SG_EDITOR_COMMON::undo() {
+    CurveTools& tools = CURVE_GL->tools;
+    const bool isAtEnd = tools.sheet.undoLists.undoCount() == 0;
+    if (multi_undo_stored && (isAtEnd || !hasDeclinedUndo)) return askToUndoAll();
+    tools.undo();
+    CURVE_GL->editedByCommand();
+}
+
+void KELO_SG_EDITOR_COMMON::askToUndoAll() {
+    context.prompts.confirm(*this, juce::translate("Undo Last Action on Multiple Shapes?"),
+                            juce::translate("Press OK to undo the action globally on all shapes."), [this](bool isOk) {
+                                hasDeclinedUndo = !isOk;  // UNDO then goes on with the curve alone
+                                if (isOk && multi_undo_stored && SG_Current != nullptr)
+                                    post(command::UndoShapes{ SG_Current->settings });
+                            });
+}
+
+// --- Clipboard and files
+
+void KELO_SG_EDITOR_COMMON::copy() {
+    CurveTools& tools = CURVE_GL->tools;
+    const CurveRange range = tools.copyRange();
+    const KELO_SHAPE_Store part = tools.copy();
+    if (part.segments.empty()) return;
+    context.files.run(
+        *this, [part] { return saveShape(shapeClipboard(), part); },
+        [this, range](bool isSaved) {
+            if (isSaved)
+                CURVE_GL->flashRange(range);
+            else
+                CURVE_GL->flash(juce::Colours::violet);
+        });
+}
+
+void KELO_SG_EDITOR_COMMON::paste() {
+    context.files.run(
+        *this, [] { return Load_Current_Shape_from_Clipboard(); },
+        [this, shown = shownShape](std::unique_ptr<KELO_SHAPE_Store> shape) {
+            if (shape == nullptr || shape->segments.empty() || shown != shownShape || CURVE_GL->showsMorph()) return;
+            CurveTools& tools = CURVE_GL->tools;
+            tools.paste(*shape);
+            CURVE_GL->flashRange(tools.copyRange());
+            CURVE_GL->editedByCommand();
+        });
+}
+
+void KELO_SG_EDITOR_COMMON::save(bool allShapes) {
+    if (editedStore() == nullptr) return;
+    finishEdit();
+    const auto saved = allShapes ? SG_Current->SG_LFO_SHAPE : std::vector{ *editedStore() };
+    context.files.run(
+        *this,
+        [saved, mode = SG_Current->settings.SG_MODE] {
+            const juce::File set = newShapeSet(mode);
+            const auto fileOf = [&set](std::size_t i) {
+                return juce::File(set.getFullPathName() + "_" + juce::String(static_cast<int>(i)) + ".xml");
+            };
+            for (std::size_t i = 0; i < saved.size(); ++i)
+                if (!saveShape(fileOf(i), saved[i])) {  // half a set would be another one
+                    for (std::size_t k = 0; k < i; ++k) fileOf(k).deleteFile();
+                    return false;
+                }
+            return true;
+        },
+        [this](bool isSaved) {
+            load_needs_refresh |= isSaved;
+            if (!isSaved) return CURVE_GL->flash(juce::Colours::violet);
+            CURVE_GL->tools.sheet.highlight({ 0.0f, 1.0f });
+            CURVE_GL->repaint();
+        });
+}
+
+void KELO_SG_EDITOR_COMMON::chopAllOnGrid() {
+    if (editedStore() == nullptr) return;
+    finishEdit();
+    auto chopped = std::make_unique<SG>(*SG_Current);
+    for (KELO_SHAPE_Store& shape : chopped->SG_LFO_SHAPE)
+        shape.chop_on_grid_keep_vertical(std::max(1, SG_Current->settings.SG_GRID_X), &CURVE_GL->tools.sheet.curves);
+    chopped->Update_Morph();
+    context.files.run([last = chopped->SG_LFO_SHAPE.back()] { (void)saveShape(shapeClipboard(), last); });
+    post({ command::ReplaceShapes{ SG_Current->settings }, CommandPayload(std::move(chopped)) });
+}
+
+// --- The other screens
+
+void KELO_SG_EDITOR_COMMON::openBrowser() {
+    if (is_showing_load || LOAD == nullptr) return;
+    finishEdit();
+    is_showing_load = true;
+    if (std::exchange(load_needs_refresh, false)) LOAD->Load_All_Shapes();
+    if (SG_Current != nullptr) post(command::RequestGenerator{ SG_Current->settings });
+    if (PROPS != nullptr) PROPS->update_visible_elements();
+    resized();
+    repaint();
+}
+
+void KELO_SG_EDITOR_COMMON::closeBrowser() {
+    if (!std::exchange(is_showing_load, false)) return;
+    if (PROPS != nullptr) PROPS->update_visible_elements();
+    resized();
+    repaint();
+}
+
+void KELO_SG_EDITOR_COMMON::startGridEditor(bool recalls) {
+    if (SG_Current == nullptr) return;
+    finishEdit();
+    const bool adds = context.keys.isShiftDown();
+    if (adds && SG_Current->SG_LFO_SHAPE.size() >= mostShapes) return post(command::RefuseShape{});
+    if (recalls && WLM_SCREEN != nullptr) return WLM_SCREEN->WLM_Recall(adds);
+    post(command::StartGrid{ .generator = SG_Current->settings, .adds = adds, .heldKeys = adds ? 1 : 0 });
+}
+
+void KELO_SG_EDITOR_COMMON::showWay(float steps) {
+    if (PROPS == nullptr || (PROPS->value_shown == (steps != 0.0f) && PROPS->shown_value == steps)) return;
+    PROPS->value_shown = steps != 0.0f;
+    PROPS->shown_value = steps;
+    PROPS->repaint();
+}
+
+}  // namespace tovex
