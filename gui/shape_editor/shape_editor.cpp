@@ -257,7 +257,9 @@ void KELO_SG_EDITOR_COMMON::resized() {
     if (WLM_SCREEN != nullptr) {
         WLM_SCREEN->setVisible(showsGrid && !is_showing_load);
         WLM_SCREEN->setBounds(0, 0, split, height);
-        if (showsGrid) WLM_SCREEN->setGuides(CURVE_GL->getBounds().getCentreY(), PROPS->gridGuides());
+        const auto rows = PROPS->gridGuides();
+        WLM_SCREEN->setAnchors({ static_cast<float>(CURVE_GL->getBounds().getCentreY()), static_cast<float>(rows[0]),
+                                 static_cast<float>(rows[1]), static_cast<float>(rows[2]) });
     }
     if (LOAD != nullptr) {
         LOAD->setBounds(getLocalBounds());
