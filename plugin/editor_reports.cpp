@@ -5,6 +5,7 @@
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/messages/view_messages.h"
+#include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
 
 namespace tovex {
@@ -44,6 +45,7 @@ GeneratorCopy KELOAudioProcessor::copyOf(const SG_ID& generator) {
         const SG* const live = fx_chain.get_modulator(generator);
         if (live == nullptr) return {};
         copy.sg->settings = live->settings;
+        *copy.sg->looks = *live->looks;
         copy.sg->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
         copy.lastStroke = fx_chain.editor.LAST_STROKE;
         copy.loads = fx_chain.editor.LOADS;

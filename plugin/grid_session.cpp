@@ -5,6 +5,7 @@
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/dsp/numeric.h"
 #include "engine/shapes/morph_optimizer.h"
+#include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
 #include "plugin/preferences.h"
 #include "plugin/shape_lists.h"

@@ -151,6 +151,7 @@ void KELOAudioProcessor::standInForHost() {
     juce::AudioBuffer<float> silence(2, 4 * maxSliceSamples);
     silence.clear();
     const juce::MidiBuffer noMidi;
+    juce::MidiBuffer unheard;
     std::unique_ptr<PresetLoad> applied;
     const FlushToZero flushing;
     const EngineGate::Visit visit(gate);
@@ -165,7 +166,7 @@ void KELOAudioProcessor::standInForHost() {
     fx_chain.update_Sync(mustResync, mustResync);
     Update_Knobs_in_SG_CHAIN();
     fx_chain.restart_modulation();
-    Block block(silence, 2, 2);
+    Block block(silence, unheard, 2, 2);
     for (int done = 0; done < block.samples; done += maxSliceSamples)
         processSlice(standing, block, noMidi, done, maxSliceSamples);
     applied = preset_change.finish(fx_chain);

@@ -2,6 +2,7 @@
 
 #include "engine/chain/label_tags.h"
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/shapes/sg_looks.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
 #include "plugin/shape_lists.h"

@@ -5,6 +5,7 @@
 #include "engine/dsp/numeric.h"
 #include "engine/dsp/text.h"
 #include "engine/effects/unit_ids.h"
+#include "engine/shapes/sg_looks.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
 
@@ -75,30 +76,33 @@ int unitOf(int slot, const SG_Settings& parent) noexcept {
                                       : unitOfMixer(parent);
 }
 
-juce::String nameOf(int slot, const SG_Settings& parent) {
+juce::String nameOf(int slot, const SG& generator) {
+    const SG_Settings& parent = generator.settings;
     juce::String name = feeders[slot].caption;
     if (slot == InputSlot::other)
         UNIT_get_LABEL(false, name, unit::process, parent.SGC_GUI_FOLLOW_OUT[InputSlot::process]);
-    return name + ":" + juce::String::fromUTF8(parent.SG_NAME);
+    return name + ":" + juce::String::fromUTF8(generator.looks->SG_NAME);
 }
 
 /// `width` is that of a knob on the level.
-float placeOf(int slot, const SG_Settings& parent, float width) noexcept {
+float placeOf(int slot, const SG_Looks& parent, float width) noexcept {
     const int place = feeders[slot].place;
     float x = parent.SG_GUI_X;
     for (int i = 0; i < -place; ++i) x = std::clamp(x - width, 0.0f, 1.0f);
     return place < 0 ? x : x + parent.SG_GUI_W + width * static_cast<float>(1 + place);
 }
 
-std::unique_ptr<SG> makeFeeder(int slot, const SG_Settings& parent, float levelProportion) {
+std::unique_ptr<SG> makeFeeder(int slot, const SG& generator, float levelProportion) {
+    const SG_Settings& parent = generator.settings;
     auto feeder = std::make_unique<SG>();
     SG_Settings& s = feeder->settings;
+    SG_Looks& looks = *feeder->looks;
     static_cast<SG_ID&>(s) = parent;
-    kqv::toolbox::txt::utf8::strncpy_0(s.SG_NAME, nameOf(slot, parent).toRawUTF8(), sizeof s.SG_NAME);
+    kqv::toolbox::txt::utf8::strncpy_0(looks.SG_NAME, nameOf(slot, generator).toRawUTF8(), sizeof looks.SG_NAME);
     s.SG_MODE = SgMode::follow;
-    s.SG_GUI_Y = parent.SG_GUI_Y, s.SG_GUI_H = parent.SG_GUI_H;
-    s.SG_GUI_W = parent.SG_GUI_H / levelProportion;
-    s.SG_GUI_X = placeOf(slot, parent, s.SG_GUI_W);
+    looks.SG_GUI_Y = generator.looks->SG_GUI_Y, looks.SG_GUI_H = generator.looks->SG_GUI_H;
+    looks.SG_GUI_W = generator.looks->SG_GUI_H / levelProportion;
+    looks.SG_GUI_X = placeOf(slot, *generator.looks, looks.SG_GUI_W);
     s.SG_UNIT = unitOf(slot, parent);
     s.SG_SYNC = parent.SG_SYNC;
     const auto i = static_cast<std::size_t>(slot);
@@ -126,7 +130,7 @@ void feedSlot(Processor& processor, const command::FeedSlot& command) {
     if (parent == nullptr) return;
     Engine_FX_Chain& chain = processor.fx_chain;
     const int level = parent->settings.ID_LV;
-    auto feeder = command.isFed ? makeFeeder(command.slot, parent->settings, chain.levels[level].WH_P) : nullptr;
+    auto feeder = command.isFed ? makeFeeder(command.slot, *parent, chain.levels[level].WH_P) : nullptr;
     {
         const EngineGate::Visit visit(processor.gate);
         SG_Settings& s = chain.get_modulator(command.generator)->settings;  // only this thread changes the structure

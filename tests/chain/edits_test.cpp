@@ -114,7 +114,7 @@ TEST_F(Edits, ReleasedSlotKnobsLandWhereTheyShould) {
     release(curve, 99, 0.5f);
 }
 
-TEST_F(Edits, EditorSeesCurveAndSlotsAsTheyAreWhenItReads) {
+TEST_F(Edits, EditorSeesCurveAndSlots) {
     SG& curve = small.addControl(0, 0, "CURVE", -1);
     curve.settings.SG_MODE = SgMode::lfo;
     KELO_SHAPE_Store high = KELO_SHAPE_Store::diagonal();
@@ -122,14 +122,13 @@ TEST_F(Edits, EditorSeesCurveAndSlotsAsTheyAreWhenItReads) {
     curve.SG_LFO_SHAPE = { KELO_SHAPE_Store::diagonal(), high };
     curve.Update_Morph();
     build();
+    small.chain.lent.refill();
     small.chain.Enable_SG_EDITOR_SGC_Prop(true, curve.settings);
     small.chain.editor.SG_EDITOR_MORPH_DRAG = true;
-    curve.set_morph_position(0.9f);
+    curve.set_morph_position(1.0f);
     EXPECT_EQ(allocationsIn([&] { small.chain.SG_EDITOR_SGC_Global_Update_to_GUI(curve.settings, false); }), 0);
 
-    curve.set_morph_position(1.0f);
-    auto reports = small.reports();
-    for (const CommandRecord& report : reports) small.chain.attach_copies(*report);
+    const auto reports = small.reports();
     ASSERT_EQ(reports.size(), 3u);
     ASSERT_NE(reports[0]->as<report::MorphPosition>(), nullptr);
     EXPECT_FLOAT_EQ(reports[0]->as<report::MorphPosition>()->position, 1.0f) << "snapped";

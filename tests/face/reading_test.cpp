@@ -19,8 +19,8 @@ float contrast(juce::Colour a, juce::Colour b) {
         return 0.2126f * part(colour.getFloatRed()) + 0.7152f * part(colour.getFloatGreen()) +
                0.0722f * part(colour.getFloatBlue());
     };
-    const auto [darker, brighter] = std::minmax(light(a), light(b));
-    return (brighter + 0.05f) / (darker + 0.05f);
+    const float first = light(a), second = light(b);
+    return (std::max(first, second) + 0.05f) / (std::min(first, second) + 0.05f);
 }
 
 TEST(Themes, FollowOneColourEach) {

@@ -21,6 +21,7 @@ struct Instance {
         plugin.setNonRealtime(false);
         plugin.prepareToPlay(48000.0, 512);
         plugin.editor_alive = true;
+        while (!isGreeted) tick();
     }
 
     /// A block of the host, and all that the window does meanwhile.
@@ -37,8 +38,10 @@ struct Instance {
             if (const auto* const loaded = record->as<report::PresetLoaded>()) panel.presetLoaded(*loaded, text);
             if (const auto* const failure = record->as<report::PresetNotLoaded>()) panel.loadFailed(*failure);
             if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>()) panel.saveAnswered(*record);
-            if (const auto* const state = record->as<report::PresetPanel>())
+            if (const auto* const state = record->as<report::PresetPanel>()) {
                 panel.set_PRESET({ .name = text, .edited = state->isEdited, .favourite = state->isFavourite });
+                isGreeted = true;
+            }
         }
         test::pumpMessages();
     }
@@ -88,6 +91,7 @@ struct Instance {
     }
 
     test::WindowRig& rig;
+    bool isGreeted = false;  // the engine has told the new window what sounds
     test::Listener parent;
     KELOAudioProcessor plugin;
     KELO_GUI_PRESET panel{ rig.context };

@@ -4,6 +4,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
+#include "engine/shapes/sg_looks.h"
 #include "tests/plugin/editor_rig.h"
 
 namespace tovex {
@@ -101,9 +102,9 @@ TEST_F(EditorCommands, AFeederComesAndGoesWithItsSlot) {
     const auto feederOf = [&](int slot) { return parent->settings.SGC_P[static_cast<std::size_t>(slot)]; };
     tell(command::FeedSlot{ gate, InputSlot::range, true });
     ASSERT_EQ(plugin->fx_chain.SGCHAIN.size(), count + 1);
-    const SG_Settings& made = generator({ 0, parent->settings.ID_LV, 0, feederOf(InputSlot::range) }).settings;
-    EXPECT_STREQ(made.SG_NAME, "LFO Range:GATE");
-    EXPECT_FLOAT_EQ(made.SG_GUI_POS_DEFAULT, 1.0f);
+    const SG& made = generator({ 0, parent->settings.ID_LV, 0, feederOf(InputSlot::range) });
+    EXPECT_STREQ(made.looks->SG_NAME, "LFO Range:GATE");
+    EXPECT_FLOAT_EQ(made.settings.SG_GUI_POS_DEFAULT, 1.0f);
     tell(command::FeedSlot{ parent->settings, InputSlot::range, false });
     EXPECT_EQ(plugin->fx_chain.SGCHAIN.size(), count);
     EXPECT_EQ(feederOf(InputSlot::range), -1);

@@ -53,12 +53,15 @@ protected:
         ASSERT_TRUE(send(plugin, { command::LoadPreset{}, CommandText(file.getFullPathName().toRawUTF8()) }));
     }
     /// What the window would hear now: texts by their codes.
-    static std::multimap<int, std::string> reportsOf(KELOAudioProcessor& plugin) {
+    static std::multimap<int, std::string> reportsOf(KELOAudioProcessor& plugin, int awaited = -1) {
         plugin.editor_alive = true;
-        render(plugin, steadyTone(0.01), {});
         std::multimap<int, std::string> reports;
-        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);)
-            reports.emplace(report->code, report->text.c_str());
+        for (int i = 0; i == 0 || (i < 1000 && awaited >= 0 && !reports.contains(awaited)); ++i) {
+            render(plugin, steadyTone(0.01), {});
+            for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);)
+                reports.emplace(report->code, report->text.c_str());
+            if (awaited >= 0) juce::Thread::sleep(1);
+        }
         return reports;
     }
     static juce::AudioBuffer<float> steadyTone(double seconds, double rate = 48000.0, float level = 0.25f) {

@@ -93,7 +93,7 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     const auto sound = render(plugin, steadyTone(0.5), {}).sound;
     EXPECT_NEAR(control(plugin, "Talk").getValue(), 0.321f, 0.0001f);
     EXPECT_GT(sound.getMagnitude(12000, 12000), 0.05f) << "the fade of the preset that never came must end";
-    EXPECT_EQ(reportsOf(plugin).find(report::PresetPanel::code)->second, "My Sound");
+    EXPECT_EQ(reportsOf(plugin, report::PresetPanel::code).find(report::PresetPanel::code)->second, "My Sound");
 }
 
 // Host, editor and keyboard know nothing of each other, nor of the sound: each does its worst at the same time.
