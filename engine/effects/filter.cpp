@@ -10,6 +10,7 @@
 
 #include <array>
 #include <cmath>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -63,7 +64,8 @@ public:
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
-        if (frame.begin(audio, inputs.pair(dryWet), inputs.on(on)) != SlotFrame::heard) {
+        // While it is dry it runs on, so that a drawn Dry/Wet finds it in full swing.
+        if (frame.begin(audio, inputs.pair(dryWet), inputs.on(on)) == SlotFrame::off) {
             if (!isFresh) reinitialise();
             return;
         }
@@ -158,7 +160,7 @@ private:
             const double hz = 20.0 * std::exp2(10.0 * static_cast<double>(corner.at(begin + count)));
             now.tune(responses[response], kqv::dsp::prewarp(hz, sampleRate));
             now.begin(count, isResonantFresh);
-            isResonantFresh = false;
+            if (std::exchange(isResonantFresh, false)) now.settle({ left[0], right[0], 0.0f, 0.0f });
             float* const sides[] = { left + begin, right + begin };
             kqv::dsp::runBothSides(sides, sides, count, [&now](kqv::dsp::Float4 x) { return now.process_sample(x); });
         }

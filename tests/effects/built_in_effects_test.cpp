@@ -15,6 +15,7 @@ struct Move {
     std::vector<std::pair<const char*, float>> setting;
     const char* control;
     float from, to;
+    float allowance = 0.05f;  // of the level. A filter that is swept through all octaves at once chirps
 };
 
 const std::vector<Move> moves = {
@@ -40,6 +41,89 @@ const std::vector<Move> moves = {
     { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } }, "OSC", 0, 3.0f / 38 },
     { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } }, "Note", 0.3f, 0.35f },
     { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f }, { "PHASE", 0.5f } }, "L/R", 0.4f, 0.5f },
+    { 0, {}, "Time", 0, 1 },
+    { 0, {}, "Feedback", 0, 1 },
+    { 0, {}, "Dry/Wet", 0, 1 },
+    { 0, {}, "Send", 0, 1 },
+    { 0, {}, "L/R", 0, 1 },
+    { 0, {}, "On", 0, 1 },
+    { 1, {}, "Cutoff", 0, 1, 0.15f },
+    { 1, {}, "Reso", 0, 1 },
+    { 1, {}, "Type", 0, 1 },
+    { 1, {}, "TRANSP", 0, 1, 0.15f },
+    { 1, {}, "POLE3", 0, 1 },
+    { 1, {}, "APF GN", 0, 1 },
+    { 1, {}, "APF SR.", 0, 1 },
+    { 1, {}, "APF PRE", 0, 1 },
+    { 1, {}, "APF DW", 0, 1 },
+    { 1, {}, "Dry/Wet", 0, 1 },
+    { 1, {}, "On", 0, 1 },
+    { 3, {}, "Position", 0, 1 },
+    { 3, {}, "Feedback", 0, 1 },
+    { 3, {}, "Invert", 0, 1 },
+    { 3, {}, "L/R", 0, 1 },
+    { 3, {}, "Dry/Wet", 0, 1 },
+    { 3, {}, "On", 0, 1 },
+    { 4, {}, "Position", 0, 1, 0.15f },
+    { 4, {}, "Feedback", 0, 1 },
+    { 4, {}, "L/R", 0, 1, 0.15f },
+    { 4, {}, "Dry/Wet", 0, 1 },
+    { 4, {}, "On", 0, 1 },
+    { 5, {}, "Size", 0, 1 },
+    { 5, {}, "Color", 0, 1 },
+    { 5, {}, "Dry/Wet", 0, 1 },
+    { 5, {}, "On", 0, 1 },
+    { 8, {}, "Bit", 0, 1 },
+    { 8, {}, "Sample", 0, 1 },
+    { 8, {}, "WS", 0, 1 },
+    { 8, {}, "Level", 0, 1 },
+    { 8, {}, "DCOffset", 0, 1 },
+    { 8, {}, "ON Bit", 0, 1 },
+    { 8, {}, "ON SR", 0, 1 },
+    { 8, {}, "ON MATH", 0, 1 },
+    { 8, {}, "ON DC", 0, 1 },
+    { 8, {}, "AUTODC", 0, 1 },
+    { 8, {}, "Dry/Wet", 0, 1, 0.15f },
+    { 8, {}, "On", 0, 1 },
+    { 10, {}, "Size", 0, 1 },
+    { 10, {}, "Send", 0, 1 },
+    { 10, {}, "Color", 0, 1 },
+    { 10, {}, "L Rnd 1", 0, 1 },
+    { 10, {}, "L Rnd 2", 0, 1 },
+    { 10, {}, "R_Rnd 1", 0, 1 },
+    { 10, {}, "R_Rnd 2", 0, 1 },
+    { 10, {}, "Dry/Wet", 0, 1 },
+    { 10, {}, "On", 0, 1 },
+    { 11, {}, "Note", 0, 1 },
+    { 11, {}, "Pitch", 0, 1 },
+    { 11, {}, "PS Fine", 0, 1 },
+    { 11, {}, "Noise", 0, 1 },
+    { 11, {}, "L/R", 0, 1 },
+    { 11, {}, "Trigs", 0, 1 },
+    { 11, {}, "Scale", 0, 1 },
+    { 11, {}, "Flux", 0, 1 },
+    { 11, {}, "Volume", 0, 1 },
+    { 11, {}, "Dry/Wet", 0, 1 },
+    { 11, {}, "On", 0, 1 },
+    { 12, {}, "0 SUB", 0, 1 },
+    { 12, {}, "0 SOLO", 0, 1 },
+    { 12, {}, "LR Link", 0, 1 },
+    { 12, {}, "GENERAL", 0, 1 },
+    { 12, {}, "Dry/Wet", 0, 1, 0.15f },
+    { 12, {}, "On", 0, 1 },
+    { 15, {}, "MOD", 0, 1 },
+    { 15, {}, "Root", 0, 1 },
+    { 15, {}, "O.Type", 0, 1 },
+    { 15, {}, "O.Noise", 0, 1 },
+    { 15, {}, "O.Sync", 0, 1 },
+    { 15, {}, "O.Vol", 0, 1 },
+    { 15, {}, "Trigs", 0, 1 },
+    { 15, {}, "Scale", 0, 1 },
+    { 15, {}, "Flux", 0, 1 },
+    { 15, {}, "P.Pitch", 0, 1 },
+    { 15, {}, "P.L/R", 0, 1 },
+    { 15, {}, "Dry/Wet", 0, 1 },
+    { 15, {}, "On", 0, 1 },
 };
 
 TEST(BuiltInEffects, MoveWithoutAClick) {
@@ -71,7 +155,7 @@ TEST(BuiltInEffects, MoveWithoutAClick) {
                 for (float x : output.*side) level = std::max(level, std::abs(x));
                 EXPECT_GT(level, 0.01f) << move.control;
                 const float own = std::max(largestStep(settled(before.*side)), largestStep(settled(after.*side)));
-                EXPECT_LT(largestStep(settled(output.*side)), std::max(level * 0.05f, own * 1.05f))
+                EXPECT_LT(largestStep(settled(output.*side)), std::max(level * move.allowance, own * 1.05f))
                     << findEffectType(move.type)->name << ' ' << move.control;
             }
         }

@@ -69,7 +69,7 @@ public:
             std::copy_n(mainInput->left.data() + position, n, audio.dry_left);
             std::copy_n(mainInput->right.data() + position, n, audio.dry_right);
         }
-        effect->process(audio, SlotInputs(pairs.data(), nullptr, size()));
+        effect->process(audio, SlotInputs(pairs.data(), sources.empty() ? nullptr : sources.data(), size()));
         position += n;
     }
 
@@ -77,6 +77,7 @@ public:
     const std::unique_ptr<EffectObject> effect;
     const Stereo* mainInput = nullptr;  // the plug-in's own input; without one, it is what the effect gets
     double startSeconds = 0.0;
+    std::vector<SG*> sources;  // the generator that feeds each control, if any does
 
 private:
     std::vector<float> values;  // one for each control

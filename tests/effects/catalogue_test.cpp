@@ -1,0 +1,157 @@
+#include "engine/shapes/sg.h"
+#include "tests/effects/sound.h"
+
+#include <cmath>
+#include <random>
+
+namespace tovex {
+namespace {
+
+using namespace test;
+
+/// What a slot gives with Dry/Wet in the middle.
+enum class Gives { sound, doubledInput, input };
+
+/// Which controls change what is heard; `names` lists the exceptions, with ".." between the ends of a row of them.
+enum class Controls { allBut, noneBut };
+
+struct Row {
+    int type;
+    Gives gives;
+    Controls controls;
+    std::vector<std::string_view> names;
+};
+
+/// Every type that isn't named here has its sound, and all of its controls act. Types 14 and 17 to 59 have no effect.
+const std::vector<Row> exceptions = {
+    { 1, Gives::sound, Controls::allBut, { "DFL" } },
+    { 2, Gives::sound, Controls::noneBut, { "STRENGTH..Dry/Wet", "On" } },
+    { 6, Gives::sound, Controls::allBut, { "SYNC", "WET REC", "Export", "16offset", "R.AHEAD", "KICK" } },
+    { 7,
+      Gives::sound,
+      Controls::allBut,
+      { "OSC NOTE", "OSYNC DIV", "Legato", "V2A..V2A Vel", "OSC Type", "MONOLOW..P.OSC" } },
+    { 9, Gives::input, Controls::noneBut, {} },
+    { 12, Gives::sound, Controls::allBut, { "GATE..BLEACH", "FUTUR1..FUTUR3", "META 1..META 8" } },
+    { 13, Gives::doubledInput, Controls::noneBut, { "Export Stereo", "Dry/Wet", "On" } },
+    { 15, Gives::sound, Controls::allBut, { "Futur", "AUTO", "P.Tune", "P.Fine" } },
+    { 16, Gives::doubledInput, Controls::noneBut, { "D/W", "On" } },
+    { 61, Gives::sound, Controls::allBut, { "Hard Clip" } },
+    { 68, Gives::sound, Controls::allBut, { "Lvl" } },
+    { 76, Gives::sound, Controls::allBut, { "SideCH ENA..Self LPF" } },
+    { 89, Gives::sound, Controls::allBut, { "LOCK" } },
+    { 91, Gives::doubledInput, Controls::noneBut, { "Dry/Wet", "On" } },
+};
+
+const Row& rowOf(const EffectType& type) {
+    static const Row usual{ 0, Gives::sound, Controls::allBut, {} };
+    const auto found = std::ranges::find(exceptions, type.type, &Row::type);
+    return found != exceptions.end() ? *found : usual;
+}
+
+bool shouldAct(const EffectType& type, int control) {
+    const auto place = [&](std::string_view name) {
+        const auto found = std::ranges::find_if(type.parameters, [&](const auto& p) { return p.name == name; });
+        EXPECT_NE(found, type.parameters.end()) << type.name << ": " << name;
+        return static_cast<int>(found - type.parameters.begin());
+    };
+    const Row& row = rowOf(type);
+    const bool isNamed = std::ranges::any_of(row.names, [&](std::string_view names) {
+        const std::size_t dots = names.find("..");
+        if (dots == names.npos) return place(names) == control;
+        return place(names.substr(0, dots)) <= control && control <= place(names.substr(dots + 2));
+    });
+    return isNamed == (row.controls == Controls::noneBut);
+}
+
+class Catalogue : public testing::TestWithParam<int> {
+protected:
+    Catalogue() {
+        curve.SG_LFO_SHAPE_MORPHED.segments[0].y1 = 0.3f;  // what a distortion draws its sound from
+    }
+
+    const EffectType& type = effectTypes()[static_cast<std::size_t>(GetParam())];
+    SG curve;
+};
+
+TEST_P(Catalogue, GivesWhatItsTypeDoes) {
+    const bool hasNoEffect = type.type == 14 || (type.type >= 17 && type.type < 60);
+    ASSERT_EQ(type.hasEffect(), !hasNoEffect);
+    if (hasNoEffect) return;
+    EffectPlayer player(type.type);
+    player.sources.assign(type.parameters.size(), &curve);
+    for (std::size_t i = 0; i < type.parameters.size(); ++i) {
+        if (type.parameters[i].role == Role::on) player.set(static_cast<int>(i), 1.0f);
+        if (type.parameters[i].role == Role::dryWet) player.set(static_cast<int>(i), 0.5f);
+    }
+    const Stereo input(sine(330.0, 48000.0, 9600, 0.25), sine(550.0, 48000.0, 9600, 0.25));
+    const Stereo output = player.play(input);
+    const auto last = static_cast<std::size_t>(input.size() - 40);
+    const float gain = rowOf(type).gives == Gives::doubledInput ? 2.0f : 1.0f;
+    const bool isInput = output.left[last] == gain * input.left[last] && output.right[last] == gain * input.right[last];
+    if (rowOf(type).gives != Gives::sound) {
+        EXPECT_TRUE(isInput) << output.left[last] / input.left[last];
+    }
+    EXPECT_TRUE(allFinite(output.left.data(), output.size()));
+}
+
+/// Plays three of the type that differ in one control alone, while all others move.
+bool acts(const EffectType& type, int control, SG& curve) {
+    constexpr int rounds = 40, roundLength = 38 * maxSliceSamples;
+    constexpr float places[] = { 0.0f, 0.4f, 1.0f };
+    std::vector<std::unique_ptr<EffectPlayer>> players;
+    for (std::size_t i = 0; i < std::size(places); ++i) {
+        players.push_back(std::make_unique<EffectPlayer>(type.type));
+        players.back()->sources.assign(type.parameters.size(), &curve);
+    }
+    std::mt19937 random(static_cast<unsigned>(type.type * 1000 + control));
+    std::uniform_real_distribution<float> anywhere(0.0f, 1.0f);
+    for (int round = 0; round < rounds; ++round) {
+        for (int i = 0; i < players[0]->size(); ++i) {
+            const EffectParameter& parameter = type.parameters[static_cast<std::size_t>(i)];
+            const bool isFrame = parameter.role == Role::on || parameter.role == Role::dryWet;
+            const float end = random() % 2 == 0 ? 0.0f : 1.0f;
+            const float value = isFrame             ? (random() % 8 == 0 ? 0.0f : 0.8f)
+                                : random() % 3 == 0 ? end
+                                                    : anywhere(random);
+            for (auto& player : players) player->set(i, value);
+        }
+        for (std::size_t i = 0; i < players.size(); ++i) {
+            players[i]->set(control, places[i]);
+            if (type.type == 13) players[i]->set("Export", 0.0f);  // it would write files and open their folder
+        }
+
+        std::vector<float> left(roundLength), right(roundLength);
+        const double step = 0.01 + 0.4 * static_cast<double>(anywhere(random));
+        for (std::size_t i = 0; i < left.size(); ++i) {
+            const float level = i % 1200 < 900 ? 0.5f : 0.001f;  // for gates
+            left[i] = level * (static_cast<float>(std::sin(step * static_cast<double>(i))) + 0.2f * anywhere(random));
+            right[i] = 0.7f * left[i] + 0.1f * anywhere(random);
+        }
+        std::vector<Stereo> outputs;
+        for (auto& player : players)
+            outputs.push_back(player->play(Stereo(left, right), [&](int begin) {
+                std::ranges::fill(player->triggers, 0);
+                if (begin % (10 * maxSliceSamples) == 0) player->triggers[0] = player->triggers[66] = 0x7fffffff;
+            }));
+        for (const Stereo& output : outputs)
+            if (output.left != outputs[0].left || output.right != outputs[0].right) return true;
+    }
+    return false;
+}
+
+TEST_P(Catalogue, EveryControlActsOrRests) {
+    if (!type.hasEffect()) return;
+    for (int i = 0; i < static_cast<int>(type.parameters.size()); ++i)
+        EXPECT_EQ(acts(type, i, curve), shouldAct(type, i)) << type.parameters[static_cast<std::size_t>(i)].name;
+}
+
+INSTANTIATE_TEST_SUITE_P(Types, Catalogue, testing::Range(0, static_cast<int>(effectTypes().size())),
+                         [](const auto& test) {
+                             std::string name = effectTypes()[static_cast<std::size_t>(test.param)].name;
+                             std::erase_if(name, [](char c) { return !std::isalnum(static_cast<unsigned char>(c)); });
+                             return name;
+                         });
+
+}  // namespace
+}  // namespace tovex
