@@ -5,7 +5,6 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto pollInterval = 50us;  // far below a block of 64 samples
 constexpr auto stoppedAfter = 50ms;  // no block for so long: the host has stopped calling
 constexpr auto patience = 1s;        // a machine so busy that its blocks leave no gap: one block gives way
 // Some hosts cut a long block into short ones and send them in a row. A moment of quiet means that the row has ended;
@@ -50,7 +49,7 @@ void EngineGate::admit() {
         const bool mayEnter = isBetweenBlocks(arrival, now) || isHeld.load(std::memory_order_relaxed) ||
                               isReserved.load(std::memory_order_relaxed);
         if (mayEnter && take(State::visit)) break;
-        std::this_thread::sleep_for(pollInterval);
+        sleepBriefly();
     }
     isReserved.store(false, std::memory_order_relaxed);
     isAwaited.store(false, std::memory_order_relaxed);

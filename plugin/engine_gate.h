@@ -2,10 +2,11 @@
 // blocks, with all work already prepared, and is gone before the next one.
 #pragma once
 
+#include "engine/dsp/waiting.h"
+
 #include <atomic>
 #include <chrono>
 #include <mutex>
-#include <thread>
 
 namespace tovex {
 
@@ -21,7 +22,7 @@ public:
     template <typename Condition>
     void waitOutsideWhile(Condition isNeeded) noexcept {
         isHeld.store(true, std::memory_order_relaxed);
-        while (isNeeded()) std::this_thread::sleep_for(std::chrono::microseconds(10));
+        while (isNeeded()) sleepBriefly();
         isHeld.store(false, std::memory_order_relaxed);
     }
 

@@ -108,6 +108,9 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
 
 /// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.
 void KELOAudioProcessor::timerCallback() {
+    // A bounce plays seconds of song between two ticks. What the host heard late it would send back late, over the
+    // automation that has come since, and the same song would sound different each time.
+    if (isNonRealtime()) return;
     fx_chain.HOST_PARAM_notify_host(juce::Time::getMillisecondCounter());
 }
 

@@ -1,7 +1,10 @@
 #include "engine/dsp/waiting.h"
 
-#ifdef __MINGW32__
+#ifdef _WIN32
 #include <windows.h>
+#else
+#include <chrono>
+#include <thread>
 #endif
 
 namespace tovex {
@@ -26,6 +29,30 @@ void sleepWhile(const std::atomic<int>& number, int old) noexcept {
 
 void wakeAll(std::atomic<int>& number) noexcept {
     number.notify_all();
+}
+
+#endif
+
+#ifdef _WIN32
+
+// The plain sleep counts whole milliseconds: less than one is none at all, and one can last fifteen.
+void sleepBriefly() noexcept {
+    constexpr DWORD highResolution = 2;  // since Windows 10; older ones make no such timer
+    const HANDLE timer = CreateWaitableTimerExW(nullptr, nullptr, highResolution, SYNCHRONIZE | TIMER_MODIFY_STATE);
+    if (timer == nullptr) return Sleep(1);
+    LARGE_INTEGER halfMillisecond;
+    halfMillisecond.QuadPart = -5000;
+    if (SetWaitableTimer(timer, &halfMillisecond, 0, nullptr, nullptr, FALSE))
+        WaitForSingleObject(timer, INFINITE);
+    else
+        Sleep(1);
+    CloseHandle(timer);
+}
+
+#else
+
+void sleepBriefly() noexcept {
+    std::this_thread::sleep_for(std::chrono::microseconds(50));
 }
 
 #endif
