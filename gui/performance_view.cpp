@@ -198,7 +198,7 @@ void KELO_OPENGL_FINAL_FX::frame(float seconds) {
     const bool isFading = fade(passed);
     const auto playing = std::exchange(model.changes.playing, {});
     const bool hasChanged = model.changes.ground || model.changes.standing.any() || playing.any();
-    if (picture.image().isValid()) {  // else it waits for the first paint, which knows the display's resolution
+    if (picture.isValid()) {  // else it waits for the first paint, which knows the display's resolution
         picture.setSize({ getWidth(), getHeight() }, picture.density());
         repaintPixels(picture.refresh(model, look));
     }
@@ -342,25 +342,26 @@ void KELO_OPENGL_FINAL_FX::paint(juce::Graphics& g) {
     // At 125 or 150 percent the view's corner can lie between two pixels. Rounded it is copied, otherwise blurred.
     g.setImageResamplingQuality(juce::Graphics::lowResamplingQuality);
     constexpr int tile = 64;
-    const auto whole = picture.image().getBounds(), wanted = g.getClipBounds().getIntersection(whole);
+    const juce::Image standing = picture.image();
+    const auto wanted = g.getClipBounds().getIntersection(standing.getBounds());
     for (int y = wanted.getY() / tile * tile; y < wanted.getBottom(); y += tile)
         for (int x = wanted.getX() / tile * tile; x < wanted.getRight(); x += 2 * tile)
             if (const juce::Rectangle<int> area(x, y, 2 * tile, tile); g.clipRegionIntersects(area))
-                face::drawPart(g, picture.image(), {}, area);
+                face::drawPart(g, standing, {}, area);
     paintLive({ g, picture.size(), density });
 }
 
 void KELO_OPENGL_FINAL_FX::paintLive(const face::Canvas& canvas) {
     juce::Graphics& g = canvas.g;
-    if (!glow) glow.emplace(picture.image().getHeight() / (context.preferences[Preference::halfGlow] ? 2 : 1));
+    const juce::Image standing = picture.image();
+    if (!glow) glow.emplace(standing.getHeight() / (context.preferences[Preference::halfGlow] ? 2 : 1));
     face::Playing playing;
     playing.showsLine = isEngineRunning && (isSongPlaying || !isSynced);
     if (isEngineRunning && context.preferences[Preference::glowingPoint]) playing.glow = &*glow;
     for (int i = 0; i < model.size(); ++i) {
         const FFX_Element* const element = model.visible(i);
         if (element == nullptr || !face::isCurve(*element) || !model.isActive(i)) continue;
-        const auto place =
-            face::placeOf(*element, canvas.size).toNearestInt().getIntersection(picture.image().getBounds());
+        const auto place = face::placeOf(*element, canvas.size).toNearestInt().getIntersection(standing.getBounds());
         if (place.isEmpty() || !g.clipRegionIntersects(place)) continue;
         playing.hover = i == hoveredCurve ? hoverLevel.value : 0.0f;
         playing.gripHover = gripLevel.value;
@@ -368,7 +369,7 @@ void KELO_OPENGL_FINAL_FX::paintLive(const face::Canvas& canvas) {
             screen = juce::Image(juce::Image::RGB, place.getWidth(), place.getHeight(), false);
         {
             juce::Graphics copy(screen);
-            copy.drawImageAt(picture.image().getClippedImage(place), 0, 0);
+            copy.drawImageAt(standing.getClippedImage(place), 0, 0);
         }
         face::paintPlaying(canvas, model, i, playing, screen);
         g.drawImageAt(screen, place.getX(), place.getY());

@@ -10,10 +10,12 @@ void StandingPicture::setSize(juce::Point<int> size, float density) {
     pixels = wanted;
     scale = density;
     // A view may end within a pixel. Without alpha, a row is copied as it stands.
-    const int width = std::max(1, static_cast<int>(std::ceil(pixels.x))),
-              height = std::max(1, static_cast<int>(std::ceil(pixels.y)));
-    ground = juce::Image(juce::Image::RGB, width, height, false);
-    picture = juce::Image(juce::Image::RGB, width, height, false);
+    bounds = { std::max(1, static_cast<int>(std::ceil(pixels.x))), std::max(1, static_cast<int>(std::ceil(pixels.y))) };
+    constexpr int step = 256;
+    const int width = (bounds.getWidth() + step - 1) / step * step,
+              height = (bounds.getHeight() + step - 1) / step * step;
+    if (picture.getWidth() != width || picture.getHeight() != height)
+        for (juce::Image* image : { &ground, &picture }) *image = juce::Image(juce::Image::RGB, width, height, false);
     isNew = true;
 }
 
@@ -24,10 +26,10 @@ std::vector<juce::Rectangle<int>> StandingPicture::refresh(Model& model, const L
     if (!isAll && changed.none()) return {};
     if (isAll) {
         juce::Graphics g(ground);
+        g.reduceClipRegion(bounds);
         paintGround({ g, pixels, scale }, model, look.isContrasted);
     }
 
-    const auto whole = picture.getBounds();
     std::vector<juce::Rectangle<int>> areas;
     covered.resize(static_cast<std::size_t>(model.size()));
     for (std::size_t i = 0; i < covered.size(); ++i) {
@@ -35,10 +37,10 @@ std::vector<juce::Rectangle<int>> StandingPicture::refresh(Model& model, const L
         areas.push_back(covered[i]);
         covered[i] = coveredBy(model, static_cast<int>(i), look, pixels, scale)
                          .getSmallestIntegerContainer()
-                         .getIntersection(whole);
+                         .getIntersection(bounds);
         areas.push_back(covered[i]);
     }
-    if (isAll) areas = { whole };
+    if (isAll) areas = { bounds };
     joinTouching(areas);
 
     for (const auto& area : areas) {

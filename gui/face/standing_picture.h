@@ -13,14 +13,17 @@ public:
     /// Takes the model's changes and returns where the picture has changed, in its own pixels.
     std::vector<juce::Rectangle<int>> refresh(Model& model, const Look& look);
 
-    const juce::Image& image() const noexcept { return picture; }
+    juce::Image image() const { return picture.getClippedImage(bounds); }
+    bool isValid() const noexcept { return !bounds.isEmpty(); }
     Point size() const noexcept { return pixels; }
     float density() const noexcept { return scale; }
 
 private:
     void joinTouching(std::vector<juce::Rectangle<int>>& areas) const;
 
-    juce::Image ground, picture;
+    juce::Image ground,
+        picture;  // with room beyond the bounds: a window that is being resized asks for memory now and then
+    juce::Rectangle<int> bounds;
     Point pixels;
     float scale = 0.0f;
     std::vector<juce::Rectangle<int>> covered;  // by each element, as last drawn

@@ -94,6 +94,12 @@ struct FaceRig {
         host = std::make_unique<HostEars>(chain.host.HOST_PARAMS);
         context.preferences[Preference::fastAnimation] = context.preferences[Preference::glowingPoint] = true;
         context.preferences[Preference::mouseWheel] = true;
+        open(width);
+    }
+
+    /// A new view. One that is still there closes, whatever the hand holds.
+    void open(int width = 1056) {
+        view = nullptr;
         view = std::make_unique<KELO_OPENGL_FINAL_FX>(context);
         view->setBounds(0, 0, width, heightOf(width));
         view->set_FFX_List_And_Rebuilt_OPENGL(elements());

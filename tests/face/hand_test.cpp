@@ -231,6 +231,7 @@ TEST_F(Hand, LeavesNoGestureOpen) {
                 rig.press(caption, press);
         }
         if (roll(50) == 0) rig.picture();
+        if (roll(50) == 0) rig.open();
     }
     rig.view = nullptr;
     int depth = 0;
