@@ -142,6 +142,8 @@ public:
     int reset(double sample_freq, int max_buf_len, int& latency) { return do_reset(sample_freq, max_buf_len, latency); }
     /// [audio] Only after `reset`.
     void process_block(ProcInfo& proc) noexcept { do_process_block(proc); }
+    /// [audio] Parameters that moved while nobody hears the module. What it listens to depends on them.
+    void take_events(const ProcInfo& proc) noexcept { do_take_events(proc); }
     /// [audio] In place of `process_block` while nobody hears the module, so that it doesn't return with an old sound.
     /// Takes both channels.
     void listen(const float* const* in_arr, int nbr_spl) noexcept { do_listen(in_arr, nbr_spl); }
@@ -151,6 +153,7 @@ protected:
     virtual double do_get_param_val(ParamCateg categ, int index, int note_id) const noexcept = 0;
     virtual int do_reset(double sample_freq, int max_buf_len, int& latency) = 0;
     virtual void do_process_block(ProcInfo& proc) noexcept = 0;
+    virtual void do_take_events(const ProcInfo&) noexcept {}
     virtual void do_listen(const float* const*, int) noexcept {}
 };
 

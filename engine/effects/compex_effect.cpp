@@ -14,7 +14,8 @@ enum Control { gainControl = 5, gainOnly = 7 };
 class QV_Cpx final : public ModuleEffect {
 public:
     explicit QV_Cpx(double sampleRate)
-        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, {}, sampleRate) {
+        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, { .isMeasuring = true },
+                       sampleRate) {
         setGlide(sampleRate);
     }
 

@@ -13,6 +13,8 @@ struct TypeNeeds {
 constexpr int freezeSwitches[] = { 0, 2, 4, 6 };
 
 constexpr TypeNeeds typeNeeds[] = {
+    { 64, { .isMeasuring = true } },  // distortions whose gain follows the level
+    { 66, { .isMeasuring = true } },
     { 62, { .runsWhileDry = true } },  // delay
     { 71, { .runsWhileDry = true } },  // flanger and chorus
     { 72, { .runsWhileDry = true } },  // reverb
@@ -77,8 +79,13 @@ void ModuleEffect::processPiece(const SliceAudio& audio, const SlotInputs& input
         makeWet(audio, inputs);
         return frame.end(audio);
     }
+    if (needs.isMeasuring) sendParameters(inputs);
     const float* const unheard[] = { audio.left, audio.right };
     module.listen(unheard, audio.n);
+}
+
+void ModuleEffect::sendParameters(const SlotInputs& inputs) noexcept {
+    for (int i = 0; i < parameterCount; ++i) module.set(i, inputs.first(i));
 }
 
 void ModuleEffect::listen(int n) noexcept {
@@ -89,7 +96,7 @@ void ModuleEffect::listen(int n) noexcept {
 void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const float* const in[] = { frame.input().left, frame.input().right };
     float* const out[] = { audio.left, audio.right };
-    for (int i = 0; i < parameterCount; ++i) module.set(i, inputs.first(i));
+    sendParameters(inputs);
     module.process(in, out, audio.n);
     if (needs.gain == 1.0f) return;
     for (float* side : out)

@@ -15,6 +15,7 @@ namespace tovex {
 /// What a type needs beyond the common frame.
 struct ModuleNeeds {
     bool runsWhileDry = false;             // its tail, its sweep or its voices go on while Dry/Wet rests at 0
+    bool isMeasuring = false;              // goes on measuring while nobody hears it, so its controls still count
     bool isCleared = false;                // the slot's Clear_Buffers reaches the module
     std::span<const int> exactSwitches{};  // controls that act at the very sample where they rise, not once a slice
     float gain = 1.0f;                     // of the module's output
@@ -42,6 +43,7 @@ protected:
     SlotFrame frame;
 
 private:
+    void sendParameters(const SlotInputs& inputs) noexcept;
     void processPiece(const SliceAudio& audio, const SlotInputs& inputs) noexcept;
     /// The first sample behind `begin` where one of the exact switches rises, or the slice's end.
     int nextCut(const SlotInputs& inputs, int begin, int n) const noexcept;

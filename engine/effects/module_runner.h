@@ -6,6 +6,7 @@
 
 #include <array>
 #include <memory>
+#include <utility>
 
 namespace tovex {
 
@@ -42,22 +43,29 @@ public:
             event.steady = event.clear = 1;
             mustClear = false;
         }
-        kqv::piapi::ProcInfo block;
+        kqv::piapi::ProcInfo block = takeEvents();
         block.in_arr = in;
         block.out_arr = out;
         block.nbr_chn_in = 2;
         block.nbr_chn_out = outputs;
         block.nbr_spl = n;
-        block.evt_arr = eventPointers.data();
-        block.nbr_evt = eventCount;
         module->process_block(block);
-        eventCount = 0;
     }
     /// In place of `process` while nobody hears the module.
-    void listen(const float* const* in, int n) noexcept { module->listen(in, n); }
+    void listen(const float* const* in, int n) noexcept {
+        if (eventCount > 0) module->take_events(takeEvents());
+        module->listen(in, n);
+    }
 
 private:
     static constexpr std::size_t maxParameters = 64;
+
+    kqv::piapi::ProcInfo takeEvents() noexcept {
+        kqv::piapi::ProcInfo block;
+        block.evt_arr = eventPointers.data();
+        block.nbr_evt = std::exchange(eventCount, 0);
+        return block;
+    }
 
     kqv::PluginPoolHostMini host;  // outlives the module
     std::unique_ptr<kqv::piapi::PluginInterface> module;

@@ -312,12 +312,7 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
         const float old = levelAtRest(way.before(), biasAtEnd);
         wantedRest = old + (share.value + share.step * static_cast<float>(length)) * (wantedRest - old);
     }
-    if (isFresh) {
-        restLevel = wantedRest;
-        outputSlew.output = Float4(wantedRest);
-        lastBias = Float4(standing.value);
-    }
-    isFresh = false;
+    if (isFresh) restLevel = wantedRest;
     {
         auto offset = inputOffset, shelf = inputShelf;
         auto follower = biasFilter;
@@ -328,6 +323,7 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
             const Float4 output = feedback[static_cast<std::size_t>((feedbackIndex + i) % feedbackDelay)];
             const Float4 level = dsp::abs(y) * Float4(direct.next()) + dsp::abs(output) * Float4(behind.next());
             const Float4 wanted = Float4(standing.next()) + follower.process_sample(level);
+            if (isFresh && i == 0) last = wanted;
             const Float4 step = (wanted - last) * Float4(1.0f / oversampling);
             for (int k = 0; k < oversampling; ++k) {
                 last = last + step;
@@ -343,6 +339,13 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
         biasFilter = follower;
         lastBias = last;
     }
+    if (isFresh) {
+        // A bias that the sound has pushed away already is no news to the output.
+        const Float4 standingLevels(levelAtRest(way.now(), bias[0][0]), levelAtRest(way.now(), bias[1][0]), 0.0f, 0.0f);
+        outputSlew.output = standingLevels;
+        outputOffset.settle((standingLevels - Float4(restLevel)) * Float4(back.value));
+    }
+    isFresh = false;
 
     float* const* const fast = oversampler.up(out, n);
     limitSlew(inputSlew, fast, length, isSteady);

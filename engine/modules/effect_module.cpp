@@ -81,6 +81,14 @@ void EffectModule::do_process_block(piapi::ProcInfo& proc) noexcept {
               .isSteady = events.is_steady_requested() });
 }
 
+void EffectModule::do_take_events(const piapi::ProcInfo& proc) noexcept {
+    events.handle_msg(proc);
+    if (events.is_clear_requested()) events.request_clear();  // waits for the next block
+    events.request_steady();
+    states.makeSteady();
+    update_param(false);
+}
+
 void EffectModule::do_listen(const float* const*, int) noexcept {
     events.request_steady();
     events.request_clear();

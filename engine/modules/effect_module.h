@@ -83,6 +83,7 @@ protected:
     }
     int do_reset(double sampleRate, int maxBlockLength, int& latency) override;
     void do_process_block(piapi::ProcInfo& proc) noexcept override;
+    void do_take_events(const piapi::ProcInfo& proc) noexcept override;
     /// Has the module begin anew when it is heard again. One that plays from a delay line keeps it up to date instead.
     void do_listen(const float* const*, int) noexcept override;
 

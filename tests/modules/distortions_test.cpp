@@ -119,5 +119,52 @@ TEST(DiodeClipper, SolvesItsCircuit) {
         }
 }
 
+/// The strongest part of a distorted 5 kHz tone that is none of its harmonics, against the tone, at 48 kHz.
+double strongestAliasDb(std::span<const float> sound, double sampleRate) {
+    double strongest = -200.0;
+    for (double hz = 1000.0; hz < 24000.0; hz += 1000.0)
+        if (std::fmod(hz, 5000.0) != 0.0) strongest = std::max(strongest, levelDb(sound, hz, sampleRate));
+    return strongest - levelDb(sound, 5000.0, sampleRate);
+}
+
+// Recorded from these modules. A decibel is below hearing here, and far above rounding.
+TEST(Distortions, FoldBackAsLittleAsTheyCan) {
+    struct Case {
+        const char* name;
+        int type;
+        std::vector<std::pair<int, double>> settings;
+        double aliasDb;
+    };
+    const std::vector<Case> cases = {
+        { "diodes", 63, {}, -62.6 },
+        { "diodes behind the hard clipper", 63, { { 0, 4.0 }, { 3, 1.0 } }, -77.5 },
+        { "amplifier", 64, {}, -39.6 },
+        { "double", 66, {}, -88.8 },
+        { "double, driven", 66, { { 7, 100.0 } }, -39.5 },
+        { "simple", 69, {}, -56.6 },
+        { "ladder", 76, {}, -76.8 },
+    };
+    for (const Case& c : cases) {
+        ModulePlayer player(c.type, 48000.0);
+        for (const auto& [index, value] : c.settings) player.setNatural(index, value);
+        const auto sound = player.play(sine(5000.0, 48000.0, 48000, 0.5));
+        EXPECT_NEAR(strongestAliasDb(settled(sound), 48000.0), c.aliasDb, 1.0) << c.name;
+    }
+}
+
+// A curve alone at four times the rate has aliases of its own. The way up and down must add none.
+TEST(Distortions, OversamplingLeavesOnlyTheCurvesOwnAliases) {
+    for (const auto& [index, type] : { std::pair(6.0, WaveShaper::hardclip), std::pair(11.0, WaveShaper::bitcrush) }) {
+        ModulePlayer player(66, 48000.0);
+        player.setNatural(6, index);
+        player.setNatural(7, 2.0);
+        player.setNatural(14, 0.0);  // the first stage alone
+        const auto sound = player.play(sine(5000.0, 48000.0, 48000, 0.5));
+        std::vector<float> alone = sine(5000.0, 192000.0, 192000, 8.0);
+        WaveShaper().process(type, alone.data(), static_cast<int>(alone.size()));
+        EXPECT_LT(strongestAliasDb(settled(sound), 48000.0), strongestAliasDb(alone, 192000.0) + 1.0) << type;
+    }
+}
+
 }  // namespace
 }  // namespace kqv::pi
