@@ -56,8 +56,8 @@ void GridSession::begin(const SG_ID& generator, bool adds) {
     bool isFull = false;
     const bool hasBegun = changeShapesInGridEditor(processor, generator, UndoCopy::keep, [&](ShapeEdit& edit) {
         if (edit.grid.isOn()) return false;
-        const KELO_SHAPE_Store& current = edit.shapes[static_cast<std::size_t>(edit.current)];
-        remembered = GridWalk::requestOf(current);
+        remembered = {};
+        if (!edit.shapes.empty()) remembered = GridWalk::requestOf(edit.shapes[static_cast<std::size_t>(edit.current)]);
         const SG_Settings& settings = edit.settings;
         const int tempo = static_cast<int>(240.0 / std::max(0.01, settings.SG_SYNC_BAR_IN_SECOND));
         const int rateStep = quantize_01(settings.SGC_GUI_FOLLOW_OUT[InputSlot::rate], rateSteps) + 1;

@@ -59,10 +59,12 @@ void GridWalk::composeOwn() {
     compose(request());
 }
 
-/// The one that sounds already if this code is being previewed: a click keeps exactly what was heard.
+/// The one that sounds already if this code is being heard: a click keeps exactly that.
 int GridWalk::variantFor(int level, int code) {
     if (level < grid::morph || grid::patternOf(code) == 0) return 0;
-    return work.previewedCode == code ? working().eS[grid::variant] : random(grid::variantCount) + 1;
+    const int heard = work.previewedCode != -1 ? work.previewedCode : codeOf(working(), level);
+    const int variant = working().eS[grid::variant];
+    return heard == code && variant > 0 ? variant : random(grid::variantCount) + 1;
 }
 
 bool GridWalk::begin(float morph, bool adds, int tempo, int rateStep) {
@@ -111,7 +113,7 @@ bool GridWalk::preview(int level, int code, bool isCell) {
     GridRequest wanted = request();
     if (wanted.level != level || level > grid::morph) return false;
     const int pattern = grid::patternOf(code);
-    if (pattern == 0) {
+    if (pattern == 0 || code == wanted.codes[static_cast<std::size_t>(level)]) {
         if (work.previewedCode == -1) return false;
         composeOwn();
         show(none, 0);

@@ -242,6 +242,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
     const int reached = levelOf(shape), level = grid::codeIndex(reached);
     const int code = grid::codeOf(grid::hiveOf(codeAt(shape, level)), cell);
     clicked_cell = cell;
+    preview.reset();  // the click says more
     if (cell > 0) cell_heat[static_cast<std::size_t>(level)][static_cast<std::size_t>(cell)] = 1.0f;
     is_glowing = !anyKey(keys) && reached >= grid::variation;
     if (is_glowing) click_glow.value = 1.0f;

@@ -92,6 +92,8 @@ TEST(GridWalk, KeepsWhatSoundedAtTheClick) {
             if (level > 0 && run % 2 == 0) {
                 grid.walk.add(level, code);
                 EXPECT_TRUE(drawsLike(grid.shapes[grid.shapes.size() - 2], heard)) << "added on level " << level;
+                grid.walk.add(level, code);
+                EXPECT_TRUE(drawsLike(grid.shapes.back(), heard)) << "clicked again on level " << level;
                 grid.walk.preview(level, code + 1 - 2 * (code % 2), true);
             }
             grid.walk.choose(code);
