@@ -25,7 +25,8 @@ bool isSameDrawing(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcep
 }  // namespace
 
 KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
-    : CURVE_GL(std::make_unique<KELO_SG_EDITOR_CURVE_GL>(window)),
+    : WLM_SCREEN(std::make_unique<KELO_SG_EDITOR_WAVLOOM_SCREEN>(window)),
+      CURVE_GL(std::make_unique<KELO_SG_EDITOR_CURVE_GL>(window)),
       context(window),
       ticks([this](float seconds) { frame(seconds); }) {
     setOpaque(true);
@@ -85,7 +86,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     CURVE_GL->followGenerator(*generator);
     if (LOAD != nullptr) LOAD->update_SG_Current(generator);
     if (PROPS != nullptr) PROPS->update_SG_Current(generator);
-    if (WLM_SCREEN != nullptr) WLM_SCREEN->update_SG_Current(generator);
+    WLM_SCREEN->update_SG_Current(generator);
     resized();
 }
 
@@ -173,7 +174,7 @@ void KELO_SG_EDITOR_COMMON::setFade(float level) {
     CURVE_GL->setFade(level);
     if (PROPS != nullptr) PROPS->setFade(level);
     if (LOAD != nullptr) LOAD->setFade(level);
-    if (WLM_SCREEN != nullptr) WLM_SCREEN->setFade(level);
+    WLM_SCREEN->setFade(level);
 }
 
 // --- Edits on their way to the engine
@@ -235,7 +236,7 @@ void KELO_SG_EDITOR_COMMON::resized() {
     const int width = getWidth(), height = getHeight();
     if (width < 1 || height < 1) return;
     const int split = juce::roundToInt(split_ratio * static_cast<float>(width));
-    const bool showsGrid = isGridShape() && !wasKnobHeld && WLM_SCREEN != nullptr && PROPS != nullptr;
+    const bool showsGrid = isGridShape() && !wasKnobHeld && PROPS != nullptr;
 
     if (PROPS != nullptr) {
         PROPS->setBounds(split + 2, 0, width - split - 2, juce::roundToInt(0.96f * static_cast<float>(height)));
@@ -254,8 +255,8 @@ void KELO_SG_EDITOR_COMMON::resized() {
     CURVE_GL->setActive(!showsGrid);
     CURVE_GL->setVisible(!is_showing_load);
     CURVE_GL->toFront(false);
-    if (WLM_SCREEN != nullptr) {
-        WLM_SCREEN->setVisible(showsGrid && !is_showing_load);
+    WLM_SCREEN->setVisible(showsGrid && !is_showing_load);
+    if (showsGrid) {
         WLM_SCREEN->setBounds(0, 0, split, height);
         const auto rows = PROPS->gridGuides();
         WLM_SCREEN->setAnchors({ static_cast<float>(CURVE_GL->getBounds().getCentreY()), static_cast<float>(rows[0]),

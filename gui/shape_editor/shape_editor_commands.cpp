@@ -272,7 +272,7 @@ void KELO_SG_EDITOR_COMMON::startGridEditor(bool recalls) {
     finishEdit();
     const bool adds = context.keys.isShiftDown();
     if (adds && SG_Current->SG_LFO_SHAPE.size() >= mostShapes) return post(command::RefuseShape{});
-    if (recalls && WLM_SCREEN != nullptr) return WLM_SCREEN->WLM_Recall(adds);
+    if (recalls) return WLM_SCREEN->WLM_Recall(false);
     post(command::StartGrid{ .generator = SG_Current->settings, .adds = adds, .heldKeys = adds ? 1 : 0 });
 }
 
