@@ -107,10 +107,10 @@ void KELO_GUI_MAIN::showShapeEditor(bool isOpen) {
     resized();
 }
 
-void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy) {
+void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads) {
     if (newCopy == nullptr) return;
     std::swap(sgCopy, newCopy);
-    if (sgEditor != nullptr) sgEditor->update_SG_Current(sgCopy.get());
+    if (sgEditor != nullptr) sgEditor->update_SG_Current(sgCopy.get(), lastStroke, loads);
 }  // the old one goes when nobody shows it any more
 
 void KELO_GUI_MAIN::setPreference(int index, bool on) {

@@ -99,20 +99,20 @@ void changePreference(Main& main, const report::PreferenceChanged& changed) {
 
 // ------------------------------------------------------------------------------------------------ the shape editor
 
-void openGenerator(Main& main, const report::GeneratorOpened&, COMMAND_POST& record) {
+void openGenerator(Main& main, const report::GeneratorOpened& opened, COMMAND_POST& record) {
     auto generator = payloadOf<SG>(record);
     if (generator == nullptr) return;
     main.showShapeEditor(true);
-    main.setGenerator(std::move(generator));
+    main.setGenerator(std::move(generator), opened.lastStroke, opened.loads);
 }
 
 /// Without an editor the copy waits for one.
 template <typename Report>
-void updateGenerator(Main& main, const Report&, COMMAND_POST& record) {
+void updateGenerator(Main& main, const Report& changed, COMMAND_POST& record) {
     auto generator = payloadOf<SG>(record);
     if (generator == nullptr) return;
     if (main.shapeEditor() != nullptr) main.showShapeEditor(true);
-    main.setGenerator(std::move(generator));
+    main.setGenerator(std::move(generator), changed.lastStroke);
 }
 
 /// Null for a shape that the copy doesn't have.
@@ -127,6 +127,8 @@ void changeShape(Main& main, const Report& changed, COMMAND_POST& record) {
     const auto newShape = payloadOf<KELO_SHAPE_Store>(record);
     KELO_SHAPE_Store* const shape = shapeAt(main, changed.shape);
     if (newShape == nullptr || shape == nullptr) return;
+    const auto* const editor = main.shapeEditor();
+    if (editor != nullptr && editor->hasNewerStroke(changed.shape, changed.lastStroke)) return;
     std::swap(*shape, *newShape);
     withEditor(main, [&](auto& editor) { editor.shapeChanged(changed.shape); });
 }

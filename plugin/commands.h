@@ -50,6 +50,7 @@ std::span<const CommandRow> panelCommands();
 std::span<const CommandRow> controlCommands();
 std::span<const CommandRow> shapeEditorCommands();
 std::span<const CommandRow> shapeListCommands();
+std::span<const CommandRow> drawingCommands();
 std::span<const CommandRow> snapshotCommands();
 std::span<const CommandRow> slotCommands();
 std::span<const CommandRow> gridCommands();

@@ -243,6 +243,7 @@ void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
 void KELO_SG_EDITOR_CURVE_GL::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record) {
     const float outBefore = live.edited_follow;
     live = record;
+    isLive = true;
     const CurveArea shown = area();
     if (shapeKind != SgMode::lfo) return repaint();
 

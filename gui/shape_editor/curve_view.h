@@ -122,6 +122,7 @@ private:
     juce::Rectangle<float> overviewStrip, magnifierButton, gridCreateButton, gridRecallButton;
 
     SG_EDITOR_SGC_FOR_GUI_UPDATE live;
+    bool isLive = false;                         // the engine has spoken
     float playX = -1.0f, restingSeconds = 0.0f;  // of the play line; at rest it goes away
     float sinceFunction = 0.0f;                  // seconds
     float dimLevel = 0.0f;

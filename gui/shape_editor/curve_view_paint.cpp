@@ -233,7 +233,7 @@ void KELO_SG_EDITOR_CURVE_GL::paintLive(juce::Graphics& g, const CurveArea& show
         g.setColour(palette.marker.withAlpha(0.8f));
         g.fillRect(playX - 0.7f, shown.top, std::max(1.4f, 1.4f * unit), shown.height);
     }
-    if (shapeKind == SgMode::follow && !isDyna && !isUnison) {  // where on its curve the control stands
+    if (shapeKind == SgMode::follow && isLive && !isDyna && !isUnison) {  // where on its curve the control stands
         float x = clamp01(live.edited_in);
         if (shape.speed != 1.0f || shape.start != 0.0f)
             x = clamp01(std::fmod(shape.start + 2.0f + shape.speed * x, 1.0f));

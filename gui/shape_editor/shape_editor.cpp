@@ -65,11 +65,11 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     const SG* const old = std::exchange(SG_Current, generator);
     if (generator == nullptr) return;
     const bool isSame = old != nullptr && static_cast<const SG_ID&>(old->settings) == generator->settings;
-    const bool isLoaded = std::exchange(loadCount, loads) != loads;
+    const bool isLoaded = loads != sameLoad && std::exchange(loadCount, loads) != loads;
     if (lastStroke != newest) strokes = std::max(strokes, lastStroke);  // of a window before this one
     if (isSame && !isLoaded && old->SG_LFO_SHAPE.size() == generator->SG_LFO_SHAPE.size())
         for (std::size_t i = 0; i < generator->SG_LFO_SHAPE.size(); ++i)
-            if (lastStrokeOf[i] > lastStroke)
+            if (hasNewerStroke(static_cast<int>(i), lastStroke))
                 generator->SG_LFO_SHAPE[i].copy_from_store_keep_ELS(&old->SG_LFO_SHAPE[i]);
     if (!isSame || isLoaded) {
         isUnsent = false;
@@ -81,7 +81,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     const bool isOtherShape = !isSame || isLoaded || std::exchange(editedIndex, index) != index;
     editedIndex = index;
     if (isOtherShape && isSame) forgetHistory();
-    CURVE_GL->showMorph(nullptr);
+    if (isOtherShape) CURVE_GL->showMorph(nullptr);
     loadEditedShape(!isOtherShape);
     CURVE_GL->followGenerator(*generator);
     if (LOAD != nullptr) LOAD->update_SG_Current(generator);
@@ -110,18 +110,14 @@ void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
     CURVE_GL->shapeHasChanged();
 }
 
-void KELO_SG_EDITOR_COMMON::shapeChanged(int index, int lastStroke) {
-    const auto place = static_cast<std::size_t>(index);
-    if (SG_Current == nullptr || place >= SG_Current->SG_LFO_SHAPE.size()) return;
-    if (index == editedIndex) {
-        if (lastStrokeOf[place] > lastStroke) {  // drawn on meanwhile
-            const KELO_SHAPE_Store drawn(&CURVE_GL->tools.sheet.editedShape);
-            SG_Current->SG_LFO_SHAPE[place].copy_from_store_keep_ELS(&drawn);
-        } else {
-            loadEditedShape(true);
-        }
-    }
+void KELO_SG_EDITOR_COMMON::shapeChanged(int index) {
+    if (index == editedIndex) loadEditedShape(true);
     if (PROPS != nullptr) PROPS->shapeChanged(index);
+}
+
+bool KELO_SG_EDITOR_COMMON::hasNewerStroke(int index, int lastStroke) const noexcept {
+    const auto place = static_cast<std::size_t>(index);
+    return place < lastStrokeOf.size() && lastStrokeOf[place] > lastStroke;
 }
 
 void KELO_SG_EDITOR_COMMON::reset_SG_SHAPE_SELECT() {
@@ -226,7 +222,8 @@ void KELO_SG_EDITOR_COMMON::visibilityChanged() {
 
 void KELO_SG_EDITOR_COMMON::frame(float seconds) {
     if (!isShowing()) return;
-    context.keys = juce::ModifierKeys::getCurrentModifiersRealtime();
+    const juce::ModifierKeys keys = juce::ModifierKeys::getCurrentModifiersRealtime();
+    if (std::exchange(context.keys, keys) != keys) CURVE_GL->repaint();  // captions say what Shift does
     const bool isKnobHeld = PROPS != nullptr && PROPS->isMorphKnobHeld();
     if (std::exchange(wasKnobHeld, isKnobHeld) != isKnobHeld) resized();
     CURVE_GL->frame(seconds);
@@ -258,7 +255,7 @@ void KELO_SG_EDITOR_COMMON::resized() {
     WLM_SCREEN->setVisible(showsGrid && !is_showing_load);
     if (showsGrid) {
         WLM_SCREEN->setBounds(0, 0, split, height);
-        const auto rows = PROPS->gridGuides();
+        const auto rows = PROPS != nullptr ? PROPS->gridGuides() : std::array<int, 3>{};
         WLM_SCREEN->setAnchors({ static_cast<float>(CURVE_GL->getBounds().getCentreY()), static_cast<float>(rows[0]),
                                  static_cast<float>(rows[1]), static_cast<float>(rows[2]) });
     }

@@ -21,11 +21,13 @@ public:
     ~KELO_SG_EDITOR_COMMON() override;  // ends a gesture as a release does, and sends what hasn't been sent
 
     // --- From the engine. The generator is the main panel's copy; it stands until the next one has been handed over.
-    static constexpr int newest = std::numeric_limits<int>::max();
+    static constexpr int newest = std::numeric_limits<int>::max(), sameLoad = -1;
     /// `lastStroke` is the number of the last one that the copy contains: newer ones are put into it. After a load,
     /// which `loads` counts, they are not, since they belong to curves that have gone.
-    void update_SG_Current(SG* generator, int lastStroke = newest, int loads = 0);
-    void shapeChanged(int index, int lastStroke = newest);  // of the copy, which has the change already
+    void update_SG_Current(SG* generator, int lastStroke = newest, int loads = sameLoad);
+    void shapeChanged(int index);  // of the copy, which has the change already
+    /// The hand has drawn on that shape after the stroke: an older state of it is of no use any more.
+    bool hasNewerStroke(int index, int lastStroke) const noexcept;
     void showMorph(std::unique_ptr<KELO_SHAPE_Store> shape);
     void endMorph();
     void reset_SG_SHAPE_SELECT();  // the morph position has changed

@@ -12,7 +12,7 @@ Table makeTable() {
     Table table{};
     for (const auto family :
          { presetCommands(), midiCommands(), panelCommands(), controlCommands(), shapeEditorCommands(),
-           shapeListCommands(), snapshotCommands(), slotCommands(), gridCommands() })
+           shapeListCommands(), drawingCommands(), snapshotCommands(), slotCommands(), gridCommands() })
         for (const CommandRow& row : family) table[static_cast<std::size_t>(row.code - firstEngineCode)] = &row;
     return table;
 }

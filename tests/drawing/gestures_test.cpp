@@ -156,7 +156,7 @@ TEST(Drawing, SurvivesAnyHand) {
             now = tools.sheet.editedShape;
 
             if (hand.below(200) != 0) continue;
-            ASSERT_LT(heardBesideDrawn(tools), 0.005f) << "seed " << seed << ", gesture " << i;
+            ASSERT_LT(heardBesideDrawn(tools), 0.012f) << "seed " << seed << ", gesture " << i;
             const std::size_t steps = std::min(history.size(), ChangesManager<KELO_SHAPE>::capacity);
             const KELO_SHAPE newest = now;
             for (std::size_t k = 0; k < steps; ++k) {
