@@ -49,6 +49,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     fx_chain.usePool(&command_pool);
     pref_use_PRESETCH2 = readPreference(Preference::midiPresets);
     pref_fastanimation = readPreference(Preference::fastAnimation);
+    pref_midi_to_note = readPreference(Preference::midiToNote);
 
     fx_chain.prepareToPlay(lowestRate, 0);
     if (const auto structure = embedded::structure()) fx_chain.load_XML_KELO_FX(structure->getFirstChildElement());
@@ -74,6 +75,7 @@ KELOAudioProcessor::KELOAudioProcessor()
 
 KELOAudioProcessor::~KELOAudioProcessor() {
     stopTimer();
+    serveClosedWindow();  // the host may have gone silent before the window's last commands
 }
 
 bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) const {
@@ -108,10 +110,18 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
 
 /// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.
 void KELOAudioProcessor::timerCallback() {
+    if (hasPausedFor(200)) serveClosedWindow();
     // A bounce plays seconds of song between two ticks. What the host heard late it would send back late, over the
     // automation that has come since, and the same song would sound different each time.
     if (isNonRealtime()) return;
     fx_chain.HOST_PARAM_notify_host(juce::Time::getMillisecondCounter());
+}
+
+/// What a window has asked for just before it closed, such as a preset to save, while no block comes to fetch it.
+void KELOAudioProcessor::serveClosedWindow() {
+    if (editor_alive || ring_gui_to_engine.size() == 0) return;
+    const EngineGate::Visit visit(gate);
+    serveEditor(false, false);
 }
 
 // ------------------------------------------------------------------------------------------------ the host's project
@@ -293,6 +303,7 @@ void KELOAudioProcessor::set_ZARN_Preference(int index, bool on, const char* tex
     on = writePreference(index, on, juce::String::fromUTF8(text != nullptr ? text : ""));
     if (index == Preference::midiPresets) pref_use_PRESETCH2 = on;
     if (index == Preference::fastAnimation) pref_fastanimation = on;
+    if (index == Preference::midiToNote) pref_midi_to_note = on;
     const EngineGate::Visit visit(gate);
     if (index == Preference::waveforms) fx_chain.set_PREFERENCES_Compute_Waveforms(on);
     post(report::PreferenceChanged{ .preference = index, .isOn = on });

@@ -140,11 +140,12 @@ public:
     // enters the gate.
     CommandRing ring_engine_to_gui, ring_gui_to_engine;  // texts of values: see writeValueText
     EditorPresence editor_alive;
+    std::atomic<int> gui_height{ 0 };  // as the project has it, 0 = not known yet
     void lendMemory() { fx_chain.lent.refill(); }
     /// Whether blocks come. Between the last one and `false` lies a second and two block lengths. [any thread]
     bool isHostRunning() const noexcept { return !hasPausedFor(1000); }
     /// While no blocks come, somebody must obey the window, and tell it what its edits do. It knows when it isn't
-    /// needed, and belongs behind the last command of a window that closes, too.
+    /// needed.
     void standInForHost();
 
     EngineGate gate;
@@ -155,7 +156,6 @@ public:
     Engine_FX_Chain fx_chain{ &bezier_table };
     PresetChange preset_change;
     bool midi_learn_mode = false;
-    std::atomic<int> gui_height{ 0 };  // of the window, 0 = not known yet; any thread may ask
 
     // ===== State of the service thread, for its commands =====
 
@@ -177,6 +177,7 @@ private:
     bool runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
     bool hasPausedFor(std::uint32_t ms) const noexcept;  // and two block lengths
     void serveEditor(bool hasPaused, bool isPlaying) noexcept;
+    void serveClosedWindow();  // [message]
     void passThrough(Block& block) noexcept;
     void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
     void takeNotes(const juce::MidiBuffer& midi) noexcept;
@@ -223,7 +224,7 @@ private:
     std::vector<MidiPresetSlot> midi_presets;  // [service thread]
 
     // Preferences that the engine itself acts on
-    std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true };
+    std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true }, pref_midi_to_note{ true };
 
     // The channel's own lists: their room is taken at the start
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;

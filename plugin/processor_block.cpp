@@ -143,11 +143,8 @@ bool KELOAudioProcessor::hasPausedFor(std::uint32_t ms) const noexcept {
 }
 
 void KELOAudioProcessor::standInForHost() {
-    constexpr std::uint32_t intervalMs = 10, commandsWaitMs = 200;
-    const std::uint32_t now = juce::Time::getMillisecondCounter();
-    if (now - last_stopped_tick_ms <= intervalMs || !hasPausedFor(commandsWaitMs)) return;
-    last_stopped_tick_ms = now;
-
+    constexpr std::uint32_t commandsWaitMs = 200, intervalMs = 10;
+    if (!hasPausedFor(commandsWaitMs)) return;
     juce::AudioBuffer<float> silence(2, 4 * maxSliceSamples);
     silence.clear();
     const juce::MidiBuffer noMidi;
@@ -157,7 +154,9 @@ void KELOAudioProcessor::standInForHost() {
     const EngineGate::Visit visit(gate);
     if (!hasPausedFor(commandsWaitMs)) return;  // a block came first
     serveEditor(false, false);
-    if (isHostRunning()) return;
+    const std::uint32_t now = juce::Time::getMillisecondCounter();
+    if (isHostRunning() || now - last_stopped_tick_ms <= intervalMs) return;
+    last_stopped_tick_ms = now;
 
     // Nobody listens, but what the window asks for shall be seen: the engine works on silence.
     TransportInfo standing;
@@ -190,7 +189,7 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
                     service.wake();
                 }
             }
-        } else if (isNoteOn) {
+        } else if (isNoteOn && pref_midi_to_note.load(std::memory_order_relaxed)) {
             note_value = static_cast<float>(number) / 127.0f;
             if (noteControl != nullptr) noteControl->setFromPlayer(note_value);
         }

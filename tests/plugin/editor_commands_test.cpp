@@ -182,7 +182,7 @@ TEST_F(EditorCommands, AProjectThatLoadsIsShownInTheOpenEditor) {
 
 TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoNews) {
     for (int i = 0; i < 2000; ++i) ASSERT_TRUE(send(*plugin, command::RequestValueText{ 9 }));
-    juce::AudioBuffer<float> sound(2, samples);
+    auto sound = steadyTone(samples / 48000.0);
     juce::MidiBuffer midi;
     for (int i = 0; i < 3000; ++i) plugin->processBlock(sound, midi);  // four seconds of sound: forty levels
     plugin->savePreset({ .file = presetFolder().getChildFile("Late.txt") });
@@ -212,16 +212,27 @@ TEST_F(StoppedHost, IsStoodInForUntilItPlays) {
     EXPECT_FALSE(plugin.isHostRunning());
 
     plugin.prepareToPlay(48000.0, 64);
-    juce::AudioBuffer<float> sound(2, 64);
+    auto sound = steadyTone(64 / 48000.0);
     juce::MidiBuffer midi;
     plugin.processBlock(sound, midi);
     EXPECT_TRUE(plugin.isHostRunning());
     ASSERT_TRUE(send(plugin, command::SetWindowHeight{ 321 }));
     plugin.standInForHost();
-    EXPECT_NE(plugin.gui_height, 321) << "the host's own thread does it";
+    EXPECT_NE(plugin.gui_height.load(), 321) << "the host's own thread does it";
     plugin.suspendProcessing(true);
     tick();
-    EXPECT_EQ(plugin.gui_height, 321);
+    EXPECT_EQ(plugin.gui_height.load(), 321);
+}
+
+TEST_F(StoppedHost, LosesNothingThatAWindowAskedForLast) {
+    const auto file = presetFolder().getChildFile("Last.txt");
+    {
+        KELOAudioProcessor plugin;
+        plugin.editor_alive = true;
+        ASSERT_TRUE(send(plugin, { command::SavePreset{}, CommandText(file.getFullPathName().toRawUTF8()) }));
+        plugin.editor_alive = false;
+    }
+    EXPECT_TRUE(file.existsAsFile());
 }
 
 }  // namespace

@@ -165,6 +165,9 @@ TEST_F(Playing, AKeyboardPlaysTheRing) {
                       { 0.03, juce::MidiMessage::controllerEvent(1, 20, 64) } };
     render(plugin, steadyTone(0.1), settings);
     EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
+    plugin.set_ZARN_Preference(Preference::midiToNote, false, nullptr);
+    play(juce::MidiMessage::noteOn(1, 60, 0.9f));
+    EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
 }
 
 // Somebody saves the project while a block comes: the input passes, and what the
