@@ -1,6 +1,7 @@
 #include "gui/preset_jobs.h"
 
 #include "engine/chain/preset_file.h"
+#include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/archive_reader.h"
 #include "engine/dsp/files.h"
 #include "engine/dsp/foreign_text.h"
@@ -15,11 +16,30 @@ namespace {
 
 constexpr const char* packMark = "ZARN Tovex_PACK_";
 
-std::optional<std::string> contentOf(const juce::File& file) {
+struct Content {
+    std::string text;
+    FileStamp stamp;
+};
+
+std::optional<Content> contentOf(const juce::File& file) {
     constexpr juce::int64 longestPreset = 16 << 20;
+    const FileStamp stamp = stampOf(file);
     juce::MemoryBlock data;
     if (!file.existsAsFile() || file.getSize() > longestPreset || !file.loadFileAsData(data)) return std::nullopt;
-    return std::string(static_cast<const char*>(data.getData()), data.getSize());
+    return Content{ std::string(static_cast<const char*>(data.getData()), data.getSize()), stamp };
+}
+
+/// `taken`: another window has put something else there meanwhile, and it stays.
+Renamed replaceUnchanged(const juce::File& file, const std::string& text, const FileStamp& known) {
+    PreparedFile prepared(file, text.data(), text.size());
+    if (!prepared.isWritten()) return Renamed::failed;
+    const PresetFolderLock lock;
+    return stampOf(file) == known ? prepared.putInPlace(true) : Renamed::taken;
+}
+
+Renamed renameInTurn(const juce::File& from, const juce::File& to, bool mayReplace) {
+    const PresetFolderLock lock;
+    return renameFile(from, to, mayReplace);
 }
 
 /// The same preset under another name and, if given, other marks. Empty when the text isn't a preset's.
@@ -31,10 +51,11 @@ std::string renamed(const std::string& text, const juce::String& name, std::opti
     return trailer->writeInto(text);
 }
 
-/// The marks that presets have in packs: their group alone.
-PresetMarks unmarked(const std::string& text) {
+/// In an archive a preset has its group alone. At home it also stays the user's own, so that no import replaces it.
+PresetMarks marksInPack(const std::string& text, bool isAtHome) {
     const auto trailer = PresetTrailer::find(text);
-    return { trailer && trailer->marks ? trailer->marks->group : 'A', false, false };
+    const PresetMarks marks = trailer ? trailer->marks.value_or(PresetMarks{}) : PresetMarks{};
+    return { marks.group, isAtHome && marks.isUsers, false };
 }
 
 /// What sounds: everything in front of name and marks.
@@ -64,6 +85,13 @@ juce::File freeFile(const juce::File& wanted, const std::set<juce::File>& promis
     return file;
 }
 
+/// The stored name follows the file's. It only sorts, so a full disk does no harm here.
+void storeName(const juce::File& file) {
+    const auto content = contentOf(file);
+    const std::string text = content ? renamed(content->text, presetNameOf(file)) : std::string();
+    if (!text.empty()) (void)replaceUnchanged(file, text, content->stamp);
+}
+
 }  // namespace
 
 juce::File presetFile(const juce::String& name) {
@@ -76,39 +104,34 @@ juce::String freePresetName(const juce::String& name) {
 
 FileJob markPreset(const juce::File& file, bool isFavourite) {
     for (int attempt = 0; attempt < 10; ++attempt) {
-        const FileStamp stamp = stampOf(file);
-        const auto text = contentOf(file);
-        if (!text) return FileJob::missing;
-        auto trailer = PresetTrailer::find(*text);
+        const auto content = contentOf(file);
+        if (!content) return FileJob::missing;
+        auto trailer = PresetTrailer::find(content->text);
         if (!trailer) return FileJob::refused;
         if (!trailer->marks) trailer->marks = PresetMarks{};
         trailer->marks->isFavourite = isFavourite;
-        const std::string marked = trailer->writeInto(*text);
-        PreparedFile prepared(file, marked.data(), marked.size());
-        if (!prepared.isWritten()) return FileJob::failed;
-        if (stampOf(file) != stamp) continue;  // saved meanwhile: the new sound gets the star
-        return asJob(prepared.putInPlace(true));
+        const Renamed result = replaceUnchanged(file, trailer->writeInto(content->text), content->stamp);
+        if (result != Renamed::taken) return asJob(result);  // else saved meanwhile: the new sound gets the star
     }
     return FileJob::failed;
 }
 
 FileJob copyPreset(const juce::File& from, const juce::File& to, bool mayReplace) {
-    const auto text = contentOf(from);
-    if (!text) return FileJob::missing;
-    const std::string copy = renamed(*text, presetNameOf(to));
-    const std::string& written = copy.empty() ? *text : copy;
-    return asJob(PreparedFile(to, written.data(), written.size()).putInPlace(mayReplace));
+    const auto content = contentOf(from);
+    if (!content) return FileJob::missing;
+    const std::string copy = renamed(content->text, presetNameOf(to));
+    const std::string& written = copy.empty() ? content->text : copy;
+    PreparedFile prepared(to, written.data(), written.size());
+    const PresetFolderLock lock;
+    return asJob(prepared.putInPlace(mayReplace));
 }
 
 FileJob movePreset(const juce::File& from, const juce::File& to, bool mayReplace) {
     if (from == to) return FileJob::done;
     if (!from.existsAsFile()) return FileJob::missing;
     if (isInit(from)) return copyPreset(from, to, mayReplace);
-    const FileJob result = asJob(renameFile(from, to, mayReplace));
-    // The stored name follows. It only sorts, so a full disk does no harm here.
-    if (const auto text = result == FileJob::done ? contentOf(to) : std::nullopt)
-        if (const auto moved = renamed(*text, presetNameOf(to)); !moved.empty())
-            (void)replaceFile(to, moved.data(), moved.size());
+    const FileJob result = asJob(renameInTurn(from, to, mayReplace));
+    if (result == FileJob::done) storeName(to);
     return result;
 }
 
@@ -129,16 +152,20 @@ juce::String packFolderOf(const juce::File& archive) {
 PackExport exportPack(const juce::String& pack, const juce::StringArray& names, const juce::File& archive) {
     struct Packed {
         juce::File from, to;
-        std::string text;
+        std::string packed, kept;
+        FileStamp stamp;
     };
     PackExport done;
     std::vector<Packed> presets;
     std::set<juce::File> promised;
     const auto folder = fileIn(Paths::get(Folder::presets), pack);
     const auto add = [&](const juce::File& from, const juce::File& to) {
-        const auto text = contentOf(from);
-        if (!text || !isWhole(*text)) return false;
-        presets.push_back({ from, to, renamed(*text, presetNameOf(to), unmarked(*text)) });
+        const auto content = contentOf(from);
+        if (!content || !isWhole(content->text)) return false;
+        const auto text = [&](bool isAtHome) {
+            return renamed(content->text, presetNameOf(to), marksInPack(content->text, isAtHome));
+        };
+        presets.push_back({ from, to, text(false), text(true), content->stamp });
         promised.insert(to);
         return true;
     };
@@ -152,7 +179,7 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
 
     juce::ZipFile::Builder builder;
     for (const Packed& preset : presets)
-        builder.addEntry(new juce::MemoryInputStream(preset.text.data(), preset.text.size(), false), 9,
+        builder.addEntry(new juce::MemoryInputStream(preset.packed.data(), preset.packed.size(), false), 9,
                          preset.to.getFileName(), juce::Time::getCurrentTime());
     juce::MemoryOutputStream bytes;
     builder.writeToStream(bytes, nullptr);
@@ -162,14 +189,17 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
         return done;
     }
     for (const Packed& preset : presets) {
-        const FileJob moved = movePreset(preset.from, preset.to, preset.from == preset.to);
-        if (moved != FileJob::done) {
+        if (isInit(preset.from) && preset.from != preset.to) {
+            (void)copyPreset(preset.from, preset.to, false);
+            continue;
+        }
+        const bool isMoved = preset.from == preset.to || renameInTurn(preset.from, preset.to, false) == Renamed::done;
+        if (!isMoved) {
             done.leftOut.add(presetNameOf(preset.from));
             continue;
         }
-        (void)replaceFile(preset.to, preset.text.data(), preset.text.size());
-        if (preset.from != preset.to && !isInit(preset.from))
-            done.moved.emplace_back(presetNameOf(preset.from), presetNameOf(preset.to));
+        (void)replaceUnchanged(preset.to, preset.kept, preset.stamp);  // a renamed file keeps its stamp
+        if (preset.from != preset.to) done.moved.emplace_back(presetNameOf(preset.from), presetNameOf(preset.to));
     }
     return done;
 }
@@ -213,25 +243,29 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
         }
         auto target = fileIn(folder, stem + ".txt");
         if (promised.contains(target)) target = freeFile(target, promised);  // the same name from two folders
-        const FileStamp stamp = stampOf(target);
         const auto old = contentOf(target);
         ++done.added;
-        if (old && soundOf(*old) == soundOf(text)) continue;
-        const auto oldTrailer = old ? PresetTrailer::find(*old) : std::nullopt;
+        if (old && soundOf(old->text) == soundOf(text)) continue;
+        const auto oldTrailer = old ? PresetTrailer::find(old->text) : std::nullopt;
         const bool isUsers = oldTrailer && oldTrailer->marks && oldTrailer->marks->isUsers;
-        const std::string arriving = renamed(text, presetNameOf(target), unmarked(text));
-        arrivals.push_back({ target, PreparedFile(target, arriving.data(), arriving.size()), stamp, isUsers });
+        const std::string arriving = renamed(text, presetNameOf(target), marksInPack(text, false));
+        arrivals.push_back({ target, PreparedFile(target, arriving.data(), arriving.size()),
+                             old ? old->stamp : FileStamp{}, isUsers });
         promised.insert(target);
         if (!arrivals.back().content.isWritten()) return arrivals.clear(), fail(notWritten);
     }
+    std::vector<juce::File> movedAside;
     for (Arrival& arrival : arrivals) {
-        // Another window may have saved here meanwhile: that stays too.
+        // What another window has saved here meanwhile stays too.
+        const PresetFolderLock lock;
         const bool isKept = arrival.movesOld || stampOf(arrival.target) != arrival.old;
-        if (isKept && movePreset(arrival.target, freeFile(arrival.target, promised), false) == FileJob::failed)
-            --done.added;  // rather without the new one
-        else if (arrival.content.putInPlace(arrival.old != FileStamp{} && !isKept) != Renamed::done)
-            --done.added;
+        if (isKept && arrival.target.existsAsFile()) {
+            const auto aside = freeFile(arrival.target, promised);
+            if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
+        }
+        if (arrival.content.putInPlace(!isKept) != Renamed::done) --done.added;  // rather without the new one
     }
+    for (const auto& file : movedAside) storeName(file);
     return done;
 }
 

@@ -37,8 +37,8 @@ struct PackExport {
     juce::StringArray leftOut;                                 // damaged or gone
     std::vector<std::pair<juce::String, juce::String>> moved;  // from where to where: "Haze", "Stage/Haze"
 };
-/// Writes the archive with these presets and those that the pack's folder holds, then moves them there. They lose their
-/// marks.
+/// Writes the archive with these presets and those that the pack's folder holds, then moves them there. They are no
+/// longer favourites.
 PackExport exportPack(const juce::String& pack, const juce::StringArray& names, const juce::File& archive);
 
 struct PackImport {

@@ -3,6 +3,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/midi_map.h"
+#include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/files.h"
 #include "engine/dsp/numeric.h"
 #include "engine/dsp/paths.h"
@@ -234,7 +235,8 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     const std::string text = writePresetText(root, product, name, save.file.getFileNameWithoutExtension(),
                                              { 'A', save.isUsers, save.isFavourite })
                                  .toStdString();
-    const Renamed result = PreparedFile(save.file, text.data(), text.size()).putInPlace(!save.isNew);
+    PreparedFile prepared(save.file, text.data(), text.size());
+    const Renamed result = (PresetFolderLock(), prepared.putInPlace(!save.isNew));
     const bool isSaved = result == Renamed::done;
     const FileStamp stamp = stampOf(save.file);
     if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();

@@ -20,6 +20,7 @@
 #include <sys/stat.h>
 #else
 #include <spawn.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -165,12 +166,23 @@ std::filesystem::path nativePath(const juce::File& file) {
 }
 
 FileStamp stampOf(const juce::File& file) {
-    std::error_code error, tooLarge;
     const auto path = nativePath(file);
+#ifdef _WIN32
+    std::error_code error, noSize;
     const auto time = fs::last_write_time(path, error);
-    const auto bytes = fs::file_size(path, tooLarge);
-    if (error || tooLarge) return {};
-    return { time.time_since_epoch().count(), static_cast<std::int64_t>(bytes) };
+    const auto bytes = fs::file_size(path, noSize);
+    if (error || noSize) return {};
+    return { time.time_since_epoch().count(), static_cast<std::int64_t>(bytes), 0 };
+#else
+    struct stat found {};  // clocks of disks are coarse: two files written one after the other may have the same time
+    if (stat(path.c_str(), &found) != 0) return {};
+#ifdef __APPLE__
+    const timespec& time = found.st_mtimespec;
+#else
+    const timespec& time = found.st_mtim;
+#endif
+    return { time.tv_sec * 1000000000LL + time.tv_nsec, found.st_size, static_cast<std::int64_t>(found.st_ino) };
+#endif
 }
 
 Renamed renameFile(const juce::File& from, const juce::File& to, bool mayReplace) {

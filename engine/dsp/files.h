@@ -28,7 +28,7 @@ std::filesystem::path nativePath(const juce::File& file);
 
 /// Tells a file from another one that has taken its place. All zero where there is none.
 struct FileStamp {
-    std::int64_t time = 0, bytes = 0;
+    std::int64_t time = 0, bytes = 0, id = 0;
     bool operator==(const FileStamp&) const = default;
 };
 FileStamp stampOf(const juce::File& file);

@@ -144,7 +144,7 @@ TEST_F(PresetFiles, APackTravelsToAnotherHome) {
     EXPECT_EQ(exported.leftOut, juce::StringArray("Broken", "Gone"));
     EXPECT_THAT(exported.moved, ElementsAre(std::pair<juce::String, juce::String>{ "Haze", "Live/Haze" },
                                             std::pair<juce::String, juce::String>{ "Old/Haze", "Live/Haze 2" }));
-    EXPECT_THAT(list(), ElementsAre("Broken(A01)", "Keep(A00)", "Live/Haze(B00)", "Live/Haze 2(C00)", "Live/Rain(A00)",
+    EXPECT_THAT(list(), ElementsAre("Broken(A01)", "Keep(A00)", "Live/Haze(B10)", "Live/Haze 2(C00)", "Live/Rain(A10)",
                                     "Live/readme(F00)"));
     EXPECT_EQ(presetFile("Live/readme").loadFileAsString(), "play loud");
 

@@ -15,7 +15,7 @@ namespace {
 
 /// One window with its plug-in, which a host plays.
 struct Instance {
-    explicit Instance(test::WindowRig& window) : rig(window) {
+    explicit Instance(EditorContext& window) : context(window) {
         parent.addAndMakeVisible(panel);
         panel.setBounds(0, 0, 1056, 42);
         plugin.setNonRealtime(false);
@@ -50,7 +50,7 @@ struct Instance {
         const auto end = juce::Time::getMillisecondCounter() + 10000;
         for (int quietRounds = 0; quietRounds < 3 && juce::Time::getMillisecondCounter() < end;) {
             bool isWorkDone = false;
-            rig.files.run(
+            context.files.run(
                 parent, [] {}, [&] { isWorkDone = true; });
             do tick();
             while (!isWorkDone || panel.isBusy());
@@ -90,11 +90,21 @@ struct Instance {
         return selector().shownName;
     }
 
-    test::WindowRig& rig;
+    EditorContext& context;
     bool isGreeted = false;  // the engine has told the new window what sounds
     test::Listener parent;
     KELOAudioProcessor plugin;
-    KELO_GUI_PRESET panel{ rig.context };
+    KELO_GUI_PRESET panel{ context };
+};
+
+/// Agrees to everything but to the loss of a sound.
+struct CarefulHand : test::PreparedPrompts {
+    void confirm(juce::Component& asker, juce::String title, juce::String message,
+                 std::function<void(bool)> answer) override {
+        isOk = !title.startsWith("Replace") && !title.startsWith("Save");
+        PreparedPrompts::confirm(asker, title, message, std::move(answer));
+        isOk = true;
+    }
 };
 
 class PresetStrip : public PluginTest {
@@ -112,7 +122,7 @@ TEST_F(PresetStrip, NamesWhatSounds) {
     addPreset("Haze", 0.1f);
     addPreset("Stage/Haze", 0.2f, true);
     test::WindowRig rig;
-    Instance window(rig);
+    Instance window(rig.context);
     window.settle();
 
     window.choose("Stage/Haze");
@@ -135,7 +145,7 @@ TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
     addPreset("Haze", 0.1f);
     addPreset("Stage/Haze", 0.2f, true);
     test::WindowRig rig;
-    Instance window(rig);
+    Instance window(rig.context);
     window.settle();
     window.choose("Stage/Haze");
     window.turn(0.7f);
@@ -164,7 +174,7 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
     addPreset("Haze", 0.1f);
     addPreset("Rain", 0.2f);
     test::WindowRig rig;
-    Instance window(rig);
+    Instance window(rig.context);
     window.settle();
     window.command(EditorCommand::autoSaveSession);
     const auto talkOf = [&](const juce::String& name) {
@@ -189,7 +199,7 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     addPreset("Haze", 0.1f);
     ASSERT_TRUE(presetFile("Stage/x").getParentDirectory().createDirectory().wasOk());
     test::WindowRig rig;
-    Instance window(rig);
+    Instance window(rig.context);
     window.settle();
     window.choose("Haze");
 
@@ -240,20 +250,22 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         return sounds;
     };
 
-    test::WindowRig rigs[2];
+    CarefulHand hands[2];
+    FileWorker files[2];
+    const HostParamList controls;
+    EditorContext contexts[2] = { { hands[0], files[0], controls }, { hands[1], files[1], controls } };
     std::unique_ptr<Instance> windows[2];
     std::minstd_rand random(7);
     const auto chance = [&](int of) { return static_cast<int>(random() % static_cast<unsigned>(of)); };
     std::set<int> seen;
     for (int round = 0; round < rounds; ++round) {
         const int who = chance(2);
-        auto& prompts = rigs[who].prompts;
+        auto& hand = hands[who];
         auto& window = windows[who];
-        if (window == nullptr) window = std::make_unique<Instance>(rigs[who]);
+        if (window == nullptr) window = std::make_unique<Instance>(contexts[who]);
         const auto act = [&](int command) { window->panel.handleCommandMessage(command); };
-        prompts.isOk = false;
-        prompts.menuId = 1 + chance(2);
-        prompts.text = "Live";
+        hand.menuId = 1 + chance(2);
+        hand.text = "Live";
         const int action = chance(12);
         if (action < 3)
             window->selector().handleCommandMessage(
@@ -267,7 +279,6 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         }
         if (action == 6) window->panel.mouseDown(test::mouseAt(window->panel, { 0.186f * 1056, 21 }));
         if (action == 7) act(EditorCommand::plusRight);
-        if (action == 8 || action == 9) prompts.isOk = true;
         if (action == 8) act(EditorCommand::deletePreset);
         if (action == 9) act(EditorCommand::exportFavourites);
         if (action == 10)
