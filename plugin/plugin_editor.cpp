@@ -1,6 +1,8 @@
 #include "plugin/plugin_editor.h"
 
 #include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/reports.h"
+#include "engine/dsp/notices.h"
 #include "engine/dsp/paths.h"
 #include "gui/popup_menu.h"
 #include "gui/update_file.h"
@@ -92,9 +94,13 @@ void KELOAudioProcessorEditor::timerCallback() {
 }
 
 void KELOAudioProcessorEditor::tick() {
+    owner.lendMemory();
     readReports();
     sendCommands();
     rememberHeight(false);
+    owner.standInForHost();
+    main_panel->view.setEngineRunning(owner.isHostRunning());
+    while (const auto notice = takeNotice()) prompts.inform(*this, notice->title, notice->text);
 }
 
 void KELOAudioProcessorEditor::readReports() {
@@ -102,6 +108,7 @@ void KELOAudioProcessorEditor::readReports() {
     CommandRecord record;
     for (std::uint64_t i = 0; i < waiting && owner.ring_engine_to_gui.pop(record); ++i)
         reports.push_back(std::move(record));
+    for (const CommandRecord& report : reports) writeValueText(*report);
     main_panel->COMMAND_execute_GUI_POST(reports);
     if (!main_panel->view.elements().empty()) sliders.setVisible(false);
 }
