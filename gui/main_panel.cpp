@@ -242,6 +242,7 @@ constexpr KELO_GUI_MAIN::CommandRow KELO_GUI_MAIN::commandRows[] = {
          p.setLockMode(0);
          p.post(command::SetLearnMode{ .isOn = true, .wantsMap = true });
      } },
+    { EditorCommand::flashLearn, EditorCommand::flashLearn, [](auto& p, int) { p.presetPanel.flashLearn(); } },
     { EditorCommand::helpClosed, EditorCommand::settingsOpened, [](auto& p, int) { p.setLockMode(0); } },
     { EditorCommand::lockOff, EditorCommand::userLock, [](auto& p, int c) { p.setLockMode(c - EditorCommand::lockOff); } },
     { EditorCommand::helpOff, EditorCommand::helpLine + EditorCommand::helpLines - 1,

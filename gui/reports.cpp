@@ -109,10 +109,7 @@ void openGenerator(Main& main, const report::GeneratorOpened& opened, COMMAND_PO
 /// Without an editor the copy waits for one.
 template <typename Report>
 void updateGenerator(Main& main, const Report& changed, COMMAND_POST& record) {
-    auto generator = payloadOf<SG>(record);
-    if (generator == nullptr) return;
-    if (main.shapeEditor() != nullptr) main.showShapeEditor(true);
-    main.setGenerator(std::move(generator), changed.lastStroke);
+    main.setGenerator(payloadOf<SG>(record), changed.lastStroke);
 }
 
 /// Null for a shape that the copy doesn't have.

@@ -41,7 +41,6 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
                .files = files,
                .controls = owner.fx_chain.host.HOST_PARAMS,
                .preferences = readPreferences() },
-      sliders(owner),
       ticks([this](float) {
           if (isShowing())
               tick();
@@ -54,7 +53,6 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
     main_panel = std::make_unique<KELO_GUI_MAIN>(context, owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
     main_panel->forwardTo(*this);
     addAndMakeVisible(*main_panel);
-    addAndMakeVisible(sliders);
     addChildComponent(prompts);
 
     const double ratio = windowRatio(owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
@@ -73,6 +71,7 @@ KELOAudioProcessorEditor::~KELOAudioProcessorEditor() {
     rememberHeight(true);
     main_panel.reset();  // ends its gestures, which may still post
     sendCommands();
+    owner.standInForHost();  // a preset that was saved just now, and no block comes to hear of it
     setLookAndFeel(nullptr);
     setConstrainer(nullptr);
     owner.editor_alive = false;
@@ -81,7 +80,6 @@ KELOAudioProcessorEditor::~KELOAudioProcessorEditor() {
 void KELOAudioProcessorEditor::resized() {
     if (main_panel == nullptr) return;
     main_panel->setBounds(getLocalBounds());
-    sliders.setBounds(main_panel->view.getBounds());
     prompts.setBounds(getLocalBounds());
 }
 
@@ -97,20 +95,19 @@ void KELOAudioProcessorEditor::tick() {
     owner.lendMemory();
     readReports();
     sendCommands();
+    watchHost();
     rememberHeight(false);
-    owner.standInForHost();
-    main_panel->view.setEngineRunning(owner.isHostRunning());
-    while (const auto notice = takeNotice()) prompts.inform(*this, notice->title, notice->text);
+    if (const auto notice = takeNotice()) prompts.inform(*this, notice->title, notice->text);
 }
 
 void KELOAudioProcessorEditor::readReports() {
     const auto waiting = owner.ring_engine_to_gui.size();
     CommandRecord record;
-    for (std::uint64_t i = 0; i < waiting && owner.ring_engine_to_gui.pop(record); ++i)
+    for (std::uint64_t i = 0; i < waiting && owner.ring_engine_to_gui.pop(record); ++i) {
+        writeValueText(*record);
         reports.push_back(std::move(record));
-    for (const CommandRecord& report : reports) writeValueText(*report);
+    }
     main_panel->COMMAND_execute_GUI_POST(reports);
-    if (!main_panel->view.elements().empty()) sliders.setVisible(false);
 }
 
 void KELOAudioProcessorEditor::sendCommands() {
@@ -118,6 +115,13 @@ void KELOAudioProcessorEditor::sendCommands() {
     const auto unsent = std::ranges::find_if_not(
         commands, [this](CommandRecord& command) { return owner.ring_gui_to_engine.push(command); });
     commands.erase(commands.begin(), unsent);
+}
+
+/// While the host stands still, the engine works for the window alone.
+void KELOAudioProcessorEditor::watchHost() {
+    owner.standInForHost();
+    const bool isRunning = owner.isHostRunning();
+    if (std::exchange(isHostRunning, isRunning) != isRunning) main_panel->view.setEngineRunning(isRunning);
 }
 
 void KELOAudioProcessorEditor::rememberHeight(bool atOnce) {

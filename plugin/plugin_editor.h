@@ -38,6 +38,7 @@ private:
     void tick();
     void readReports();
     void sendCommands();
+    void watchHost();
     void rememberHeight(bool atOnce);
     const DroppedFile& classify(const juce::StringArray& files);
     void installUpdate(const juce::File& archive);
@@ -47,12 +48,12 @@ private:
     FileWorker files;
     EditorContext context;
     std::unique_ptr<KELO_GUI_MAIN> main_panel;
-    juce::GenericAudioProcessorEditor sliders;  // while there is no face to play on
     juce::ComponentBoundsConstrainer size_constrainer;
     std::vector<CommandRecord> commands;  // in the order in which they were posted; a full ring leaves some here
     std::vector<CommandRecord> reports;
     FrameTicks ticks;
 
+    bool isHostRunning = true;
     int savedHeight = 0, lastHeight = 0;
     std::uint32_t heightChangedMs = 0;
     DroppedFile dragged;

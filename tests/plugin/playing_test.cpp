@@ -166,7 +166,8 @@ TEST_F(Playing, AKeyboardPlaysTheRing) {
     render(plugin, steadyTone(0.1), settings);
     EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
     plugin.set_ZARN_Preference(Preference::midiToNote, false, nullptr);
-    play(juce::MidiMessage::noteOn(1, 60, 0.9f));
+    settings.midi = { { 0.01, juce::MidiMessage::noteOn(1, 60, 0.9f) } };
+    render(plugin, steadyTone(0.1), settings);
     EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
 }
 

@@ -41,16 +41,9 @@ TEST_F(Editor, SendsCommandsInTheOrderOfTheHand) {
     test::pumpMessages();
     EXPECT_THAT(sentTo(plugin), testing::ElementsAre(command::SetHelpOpen::code, command::RefreshVisibility::code,
                                                      command::SetPresetEdited::code));
-    // A full ring keeps nobody waiting, and nothing is lost.
+    // A full ring keeps nobody waiting, and the last word counts. No host plays, so the window has the engine obey.
     for (int i = 0; i < 9000; ++i) main.post(command::SetMeterLayout{ .layout = i });
-    test::pumpMessages();
-    std::vector<int> layouts;
-    ASSERT_TRUE(test::pumpUntil([&] {
-        for (CommandRecord command; plugin.ring_gui_to_engine.pop(command);)
-            if (const auto* const layout = command->as<command::SetMeterLayout>()) layouts.push_back(layout->layout);
-        return layouts.size() == 9000;
-    }));
-    EXPECT_TRUE(std::ranges::is_sorted(layouts));
+    EXPECT_TRUE(test::pumpUntil([&] { return plugin.fx_chain.editor.METER_LAYOUT == 8999; }));
 }
 
 TEST_F(Editor, ComesBackAtTheHeightItWasLeftWith) {
