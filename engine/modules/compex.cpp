@@ -81,27 +81,27 @@ void Compex::clear() noexcept {
     for (auto& smoother : smoothers) smoother.clear_buffers();
 }
 
-void Compex::findLevels(const float* const* in, int n, bool isSteady, float* levels) noexcept {
+void Compex::findPower(const float* const* in, int n, bool isSteady, float* powers) noexcept {
     float now = power;
     for (int i = 0; i < n; ++i) {
         const float rise = 0.5f * (in[0][i] * in[0][i] + in[1][i] * in[1][i]) + 1e-30f - now;
-        levels[i] = now += rise * (rise > 0.0f ? attack : release);
+        powers[i] = now += rise * (rise > 0.0f ? attack : release);
     }
     power = now;
     auto sections = smoothers;
     for (auto& section : sections) section.begin(n, isSteady);
     for (int i = 0; i < n; ++i) {
-        Float4 x(levels[i]);
+        Float4 x(powers[i]);
         for (auto& section : sections) x = section.process_sample(x);
-        levels[i] = dsp::firstLane(x);
+        powers[i] = dsp::firstLane(x);
     }
     smoothers = sections;
-    for (int i = 0; i < n; ++i) levels[i] = 0.5f * dsp::fastLog2(levels[i]);
 }
 
 void Compex::process(const Block& block) noexcept {
     float levels[maxBlock], gains[maxBlock];
-    findLevels(block.in, block.n, block.isSteady, levels);
+    findPower(block.in, block.n, block.isSteady, levels);
+    for (int i = 0; i < block.n; ++i) levels[i] = 0.5f * dsp::fastLog2(levels[i]);
     dsp::Ramp share = curve.over(block.n, block.isSteady);
     const Curve now = curve.now(), before = curve.before();
     for (int i = 0; i < block.n; ++i) gains[i] = dsp::fastExp2(now.gain(levels[i]));
@@ -115,8 +115,8 @@ void Compex::process(const Block& block) noexcept {
 }
 
 void Compex::do_listen(const float* const* in, int n) noexcept {
-    float levels[maxBlock];
-    findLevels(in, n, false, levels);
+    float powers[maxBlock];
+    findPower(in, n, false, powers);
     events.request_steady();
 }
 

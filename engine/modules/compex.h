@@ -36,7 +36,7 @@ private:
     /// Goes on measuring. Else the first notes after a rest would come out far too loud.
     void do_listen(const float* const* in, int n) noexcept override;
 
-    void findLevels(const float* const* in, int n, bool isSteady, float* levels) noexcept;
+    void findPower(const float* const* in, int n, bool isSteady, float* powers) noexcept;
 
     double sampleRate = 44100.0;
     float attack = 1.0f, release = 1.0f;  // share of the way in each sample

@@ -154,7 +154,7 @@ void HyperComb::update(Groups changed) noexcept {
     if (changed[filterGroup]) {
         const double damping = std::exp2(-2.0 * value(filterResonance) * value(filterResonance));
         const double dampedLevel = 1.0 - std::pow(value(filterDamping), 4.0);
-        // No frequency gains anything on its way round.
+        // The peak stands as far above 1 as the rest lies below it. Above 1 it sings, and the limiter holds it.
         const double level = std::min(1.0, std::sqrt(damping * std::sqrt(2.0 / (1.0 + dampedLevel * dampedLevel))));
         const double k = dsp::prewarp(value(filterHz), sampleRate);
         for (Voice& voice : voices) {

@@ -53,17 +53,17 @@ constexpr ModuleIdentity identity{ "moog1", "Moog filter\nMoog flt\nMoogF", "eq:
 
 // clang-format off
 /// Of the ladder's input, its first three stages and its output, for each mode.
-constexpr float stageWeights[][5] = {
-    { 0.0f,  0.0f,  0.0f,    0.0f,  1.0f  },  // LP4
-    { 0.0f,  0.0f,  1.0f,    0.0f,  0.0f  },  // LP2
-    { 0.0f,  0.0f,  4.0f,   -8.0f,  4.0f  },  // BP4
-    { 0.0f,  2.0f, -2.0f,    0.0f,  0.0f  },  // BP2
-    { 1.0f, -4.0f,  6.0f,   -4.0f,  1.0f  },  // HP4
-    { 1.0f, -2.0f,  1.0f,    0.0f,  0.0f  },  // HP2
-    { 1.0f, -4.0f,  8.0f,   -8.0f,  4.0f  },  // N4
-    { 1.0f, -2.0f,  2.0f,    0.0f,  0.0f  },  // N2
-    { 1.0f, -4.0f, 10.25f, -12.5f,  6.25f },  // N2X
-    { 1.0f,  0.0f,  0.0f,    0.0f,  0.0f  },  // PK
+constexpr double stageWeights[][5] = {
+    { 0.0,  0.0,  0.0,    0.0,  1.0  },  // LP4
+    { 0.0,  0.0,  1.0,    0.0,  0.0  },  // LP2
+    { 0.0,  0.0,  4.0,   -8.0,  4.0  },  // BP4
+    { 0.0,  2.0, -2.0,    0.0,  0.0  },  // BP2
+    { 1.0, -4.0,  6.0,   -4.0,  1.0  },  // HP4
+    { 1.0, -2.0,  1.0,    0.0,  0.0  },  // HP2
+    { 1.0, -4.0,  8.0,   -8.0,  4.0  },  // N4
+    { 1.0, -2.0,  2.0,    0.0,  0.0  },  // N2
+    { 1.0, -4.0, 10.25, -12.5,  6.25 },  // N2X
+    { 1.0,  0.0,  0.0,    0.0,  0.0  },  // PK
 };
 // clang-format on
 
@@ -93,11 +93,7 @@ Float4 flip(Float4 x) noexcept {
 MoogLpfDesc::MoogLpfDesc() : ModuleDesc(identity) {}
 
 MoogLpf::MoogLpf(piapi::HostInterface& newHost)
-    : EffectModule(newHost, identity), oversampler(halfbands()), sideChainOversampler(halfbands()) {
-    for (dsp::Glide& weight : weights) weight = dsp::Glide(glideLength);
-    for (dsp::Glide* glide : { &gain, &quantized, &flipped, &sideChainAmount, &selfAmount })
-        *glide = dsp::Glide(glideLength);
-}
+    : EffectModule(newHost, identity), oversampler(halfbands()), sideChainOversampler(halfbands()) {}
 
 void MoogLpf::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
@@ -114,8 +110,6 @@ int MoogLpf::latencySamples() const noexcept {
 
 void MoogLpf::update(Groups changed) noexcept {
     if (changed[modeGroup]) {
-        const auto& row = stageWeights[std::lround(value(mode))];
-        for (std::size_t i = 0; i < weights.size(); ++i) weights[i].to(row[i]);
         const long chosen = std::lround(value(variant));
         quantized.to(chosen == 1 ? 1.0f : 0.0f);
         flipped.to(chosen == 2 ? 1.0f : 0.0f);
@@ -124,8 +118,12 @@ void MoogLpf::update(Groups changed) noexcept {
         const double share = value(resonanceShare);
         cutoffOctaves.to(static_cast<float>(std::log2(value(cutoffHz))));
         resonance.to(static_cast<float>(share));
+    }
+    if (changed[modeGroup] || changed[filterGroup]) {
         // Feedback takes the same part from all low frequencies.
-        gain.to(static_cast<float>(1.0 + 4.0 * std::min(share, 1.0) * value(compensation)) / drive);
+        const double gain = (1.0 + 4.0 * std::min(value(resonanceShare), 1.0) * value(compensation)) / drive;
+        const auto& row = stageWeights[std::lround(value(mode))];
+        weights.set({ gain * row[0], gain * row[1], gain * row[2], gain * row[3], gain * row[4] });
     }
     if (changed[modulationGroup]) {
         hasSideChain = isOn(sideChainSwitch);
@@ -149,8 +147,7 @@ void MoogLpf::process(const Block& block) noexcept {
     const int length = oversampling * block.n;
     const auto over = [&](dsp::Glide& glide) { return glide.over(length, block.isSteady); };
     Ramps ramps;
-    for (std::size_t i = 0; i < weights.size(); ++i) ramps.weights[i] = over(weights[i]);
-    ramps.gain = over(gain);
+    weights.begin(length, block.isSteady);
     ramps.quantized = over(quantized);
     ramps.flipped = over(flipped);
     ramps.sideChain = over(sideChainAmount);
@@ -168,14 +165,13 @@ void MoogLpf::process(const Block& block) noexcept {
                                                : (isBent ? &MoogLpf::run<true, false> : &MoogLpf::run<false, false>);
 
     // A new tuning costs as much as several samples, and one for each slice would click.
-    constexpr int pieceLength = 8;
     dsp::Ramp pitch = cutoffOctaves.over(block.n, block.isSteady), feedback = resonance.over(block.n, block.isSteady);
+    const int pieceLength = pitch.step != 0.0f || feedback.step != 0.0f ? 8 : block.n;
     for (int begin = 0; begin < block.n; begin += pieceLength) {
         const int n = std::min(pieceLength, block.n - begin);
         pitch.value += pitch.step * static_cast<float>(n);
         feedback.value += feedback.step * static_cast<float>(n);
-        if (begin == 0 || pitch.step != 0.0f || feedback.step != 0.0f)
-            ladder.set_param(std::exp2(pitch.value), std::max(0.0f, feedback.value));
+        ladder.set_param(std::exp2(pitch.value), std::max(0.0f, feedback.value));
         float* const piece[] = { sound[0] + oversampling * begin, sound[1] + oversampling * begin };
         const float* const modulation[] = { isFollowing ? octaves[0] + oversampling * begin : nullptr,
                                             isFollowing ? octaves[1] + oversampling * begin : nullptr };
@@ -210,8 +206,8 @@ void MoogLpf::run(float* const* sound, const float* const* octaves, int length, 
             stages = stagesOfLadder.process_sample(x * input, shape);
         }
         Float4 mixed;
-        for (std::size_t k = 0; k < stages.size(); ++k) mixed = mixed + Float4(ramps.weights[k].next()) * stages[k];
-        mixed = mixed * Float4(ramps.gain.next());
+        const auto& shares = weights.next();
+        for (std::size_t k = 0; k < stages.size(); ++k) mixed = mixed + shares[k] * stages[k];
         const Float4 rise = (mixed - low) * share;
         last = mixed - (low + rise);
         low = low + rise + rise;

@@ -30,8 +30,7 @@ private:
 
     /// What moves over a block, at four times the host's rate.
     struct Ramps {
-        std::array<dsp::Ramp, 5> weights;
-        dsp::Ramp gain, quantized, flipped, sideChain, self;
+        dsp::Ramp quantized, flipped, sideChain, self;
     };
     template <bool isBent, bool isModulated>
     void run(float* const* sound, const float* const* octaves, int length, Ramps& ramps) noexcept;
@@ -41,10 +40,10 @@ private:
     dsp::va::MoogLadderDAngelo ladder;
     dsp::Oversampler oversampler, sideChainOversampler;
 
-    dsp::Glide cutoffOctaves, resonance;     // at the host's rate
-    std::array<dsp::Glide, 5> weights;       // of the ladder's stages in the output
-    dsp::Glide gain, quantized, flipped;     // of the output; how much of each bend the feedback gets
-    dsp::Glide sideChainAmount, selfAmount;  // in octaves
+    dsp::Glide cutoffOctaves, resonance;                                   // at the host's rate
+    dsp::iir::MovingTuning<5> weights{ glideLength };                      // of the ladder's stages in the output
+    dsp::Glide quantized{ glideLength }, flipped{ glideLength };           // how much of each bend the feedback gets
+    dsp::Glide sideChainAmount{ glideLength }, selfAmount{ glideLength };  // in octaves
     bool hasSideChain = false, hasSelf = false;
 
     dsp::Float4 offset, output;  // of the high-pass behind the ladder
