@@ -2,6 +2,7 @@
 
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/shapes/sg_looks.h"
 #include "gui/editor_command.h"
 #include "gui/look.h"
 
@@ -39,6 +40,7 @@ KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
          { static_cast<POST_COMMAND*>(WLM_SCREEN.get()), static_cast<POST_COMMAND*>(CURVE_GL.get()),
            static_cast<POST_COMMAND*>(PROPS.get()), static_cast<POST_COMMAND*>(LOAD.get()) })
         if (child != nullptr) child->forwardTo(*this);
+    if (PROPS == nullptr) addAndMakeVisible(keys);
     ticks.wake();
 }
 
@@ -84,6 +86,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     if (isOtherShape) CURVE_GL->showMorph(nullptr);
     loadEditedShape(!isOtherShape);
     CURVE_GL->followGenerator(*generator);
+    keys.setTitle(juce::String::fromUTF8(generator->looks->SG_FINAL_LABEL).upToFirstOccurrenceOf(":", false, false));
     if (LOAD != nullptr) LOAD->update_SG_Current(generator);
     if (PROPS != nullptr) PROPS->update_SG_Current(generator);
     WLM_SCREEN->update_SG_Current(generator);
@@ -239,6 +242,7 @@ void KELO_SG_EDITOR_COMMON::resized() {
         PROPS->setBounds(split + 2, 0, width - split - 2, juce::roundToInt(0.96f * static_cast<float>(height)));
         PROPS->setVisible(!is_showing_load);
     }
+    keys.setBounds(split + 2, 0, width - split - 2, height);
     if (showsGrid) {  // the curve is a small picture below the grid editor's panel
         const juce::Rectangle<int> panel = PROPS->getBounds();
         const float scale = static_cast<float>(PROPS->grid_panel_width) / static_cast<float>(split);

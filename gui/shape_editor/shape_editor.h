@@ -7,6 +7,7 @@
 
 #include "engine/shapes/sg_processor.h"
 #include "gui/shape_editor/curve_view.h"
+#include "gui/shape_editor/editor_keys.h"
 #include "gui/shape_editor/grid_screen.h"
 #include "gui/shape_editor/shape_browser.h"
 #include "gui/shape_editor/tool_panel.h"
@@ -51,6 +52,7 @@ public:
     std::unique_ptr<KELO_SG_EDITOR_WAVLOOM_SCREEN> WLM_SCREEN;
     std::unique_ptr<KELO_SG_EDITOR_CURVE_GL> CURVE_GL;
     std::unique_ptr<KELO_SG_EDITOR_PROPS> PROPS;
+    EditorKeys keys;  // where there is no tool panel
     std::unique_ptr<KELO_SG_EDITOR_LOAD> LOAD;
 
     void handleCommandMessage(int command) override;
