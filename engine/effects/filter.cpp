@@ -200,8 +200,10 @@ private:
         const bool mustMove = isAllPassFirst != inputs.on(allPassFirst);
         if (mix.restsAt(0.0f)) {
             if (mustMove) isAllPassFirst = !isAllPassFirst;
-            return allPass->reinitialise();
+            if (!std::exchange(isAllPassClear, true)) allPass->reinitialise();
+            return;
         }
+        isAllPassClear = false;
         std::array<float, maxSliceSamples + 1> heard{};
         const bool isMoving = mustMove || allPassShare < 1.0f;
         for (int i = 0; i <= audio.n; ++i) {
@@ -227,7 +229,7 @@ private:
     Kind kind = Kind::resonant, leaving = Kind::resonant;
     std::array<int, 3> types{ 0, firstLadder, firstVowel };  // of each kind, as last chosen
     float fade = 1.0f, allPassShare = 1.0f;
-    bool isAllPassFirst = false, isFresh = true, isResonantFresh = true;
+    bool isAllPassFirst = false, isAllPassClear = false, isFresh = true, isResonantFresh = true;
     ParamPair corner;
     std::array<float, maxSliceSamples + 1> corners{};
     SlotFrame frame;
