@@ -40,6 +40,7 @@ KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
          { static_cast<POST_COMMAND*>(WLM_SCREEN.get()), static_cast<POST_COMMAND*>(CURVE_GL.get()),
            static_cast<POST_COMMAND*>(PROPS.get()), static_cast<POST_COMMAND*>(LOAD.get()) })
         if (child != nullptr) child->forwardTo(*this);
+    CURVE_GL->offersGridEditor = PROPS != nullptr;  // the grid editor stands beside it
     if (PROPS == nullptr) addAndMakeVisible(keys);
     ticks.wake();
 }
