@@ -1,0 +1,47 @@
+// The shapes of the edited generator as a strip of tiles, for the tool panel and the shape browser.
+#pragma once
+
+#include "gui/shape_editor/shape_tile.h"
+
+namespace tovex {
+
+/// Tiles stay while the generator's copy is replaced, and take their new shapes: a speed that is being typed, a press
+/// or a drag goes on. Its owner adds `strip` to itself and hears the strip's and the tiles' commands.
+class ShapeStrip {
+public:
+    explicit ShapeStrip(EditorContext& context);
+    ~ShapeStrip();
+
+    KELO_ARRAY strip;
+
+    /// A new copy, which must stand until the next one. While a speed is typed or an item is dragged only the shapes
+    /// follow; the number of tiles does when that has ended (`catchUp`, which the owner calls once a frame).
+    void setGenerator(const SG* generator);
+    void catchUp();
+    void shapeChanged(int index);
+    void repaintAll();  // another one is the current shape
+
+    int count() const noexcept { return static_cast<int>(tiles.size()); }
+    KELO_SHAPE_PREVIEW_CONTAINER* tile(int index) noexcept;  // null outside the list
+
+    // --- Answers to the commands, for the owner to post
+    int takeClosed();                                // the last tile whose X was clicked, or -1
+    std::vector<std::pair<int, float>> takeRates();  // tile and speed
+    /// Where each shape stood before; empty when the drop has changed nothing.
+    std::vector<int> newOrder() const;
+
+    // --- From the engine
+    void flashTile(int index, bool strong);
+    void clearTiles();
+    void setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
+
+    void setRateDisplay(bool on);
+    void setGridFlag(bool isOn);  // locks the strip, too
+
+private:
+    EditorContext& context;
+    const SG* sg = nullptr;
+    std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> tiles;
+};
+
+}  // namespace tovex
