@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 namespace tovex {
 namespace {
 
@@ -155,6 +157,112 @@ TEST_F(GridSessions, TellTheWindowWhatSounds) {
     EXPECT_EQ(curve->eS[grid::previewedPattern], 99);
     play(2);
     EXPECT_EQ(generator(gate).SG_LFO_SHAPE_MORPHED.segments.size(), curve->segments.size()) << "it is what sounds";
+}
+
+/// Bit for bit, as far as a player can hear or see it.
+bool holds(const Shapes& list, const Shapes& wanted) {
+    const auto valuesOf = [](const KELO_SHAPE_SEGMENT_Store& s) {
+        return std::array{ s.x1, s.y1, s.cx, s.cy, s.x2, s.y2 };
+    };
+    return list.size() >= wanted.size() &&
+           std::equal(wanted.begin(), wanted.end(), list.begin(), [&](auto& a, auto& b) {
+               return a.start == b.start && a.speed == b.speed && a.eS == b.eS &&
+                      std::ranges::equal(a.segments, b.segments, {}, valuesOf, valuesOf);
+           });
+}
+
+/// Every command of the grid editor at random, mixed with projects, a host that moves controls, and everything that can
+/// end the work. A repeated and shuffled run takes another way each time.
+TEST_F(GridSessions, NeverLoseOwnShapesOnARandomWalk) {
+    const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
+    std::minstd_rand random(static_cast<unsigned>(seed) + 1);
+    const auto draw = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto code = [&] { return grid::codeOf(draw(grid::hiveCount), draw(grid::patternCount)); };
+    const juce::MemoryBlock project = stateOf(*plugin);
+    const Shapes projectsShapes = shapes();
+
+    Shapes before = own;  // as they were when the work began
+    int walks = 0;
+    for (int step = 0; step < 150; ++step) {
+        const bool wasWorking = isWorking();
+        if (!wasWorking) before = shapes();
+        bool isLoaded = false;
+        const int action = draw(wasWorking ? 22 : 8);
+        switch (action) {
+            case 0:
+            case 1:
+                tell(command::StartGrid{ .generator = gate, .isOn = true, .adds = draw(3) == 0 });
+                break;
+            case 2:
+                tell(command::RecallGrid{ gate, { code(), code(), code() }, draw(4), draw(2) == 0 });
+                break;
+            case 3:
+                control(*plugin, draw(2) == 0 ? "Rate" : "Pulse")
+                    .setValueNotifyingHost(static_cast<float>(draw(100)) / 99.0f);
+                play(2);
+                break;
+            case 4:
+                tell(command::StartGrid{ gate, false, draw(2) == 0, false, draw(4) });
+                break;
+            case 5:
+                if (draw(3) != 0) break;
+                restore(*plugin, project);
+                isLoaded = true;
+                break;
+            case 6:
+                if (!wasWorking) tell(command::UndoShapes{ gate });  // else it may undo what came before the work
+                break;
+            case 7: {
+                juce::MemoryBlock saved = stateOf(*plugin);
+                ASSERT_GT(saved.getSize(), 0u);
+                ASSERT_EQ(isWorking(), wasWorking) << "a save doesn't end it";
+                break;
+            }
+            case 8:
+                tell(command::CloseShapeEditor{});
+                break;
+            case 9:
+                tell(command::OpenShapeEditor{ .generator = space });
+                break;
+            case 10:
+                tell(command::DeleteShape{ .generator = gate, .shape = draw(10), .storesUndo = true });
+                break;
+            case 11:
+                tell(command::AdaptGridRate{ gate });
+                break;
+            case 12:
+                tell(command::StepGridBack{ gate });
+                break;
+            case 13:
+                tell(command::StepGridHive{ gate, draw(4), draw(9) - 4 });
+                break;
+            case 14:
+                tell(command::SetGridCodes{ gate, { code(), code(), code() }, draw(5) - 1 });
+                break;
+            case 15:
+                tell(command::AddGridMorph{ gate, draw(4), code() });
+                break;
+            case 16:
+            case 17:
+                tell(command::ChooseGridCode{ gate, draw(4), code() });
+                break;
+            default:  // a mouse that doesn't wait for answers
+                (void)send(*plugin, command::PreviewGridCode{ gate, draw(3), code(), draw(4) != 0 });
+                break;
+        }
+        ASSERT_FALSE(shapes().empty());
+        ASSERT_LE(shapes().size(), static_cast<std::size_t>(SG::maxShapes));
+        if (!wasWorking && isWorking()) ++walks;
+        if (isLoaded) {
+            ASSERT_FALSE(isWorking());
+            ASSERT_TRUE(holds(shapes(), projectsShapes)) << "seed " << seed << ", step " << step;
+        } else if (wasWorking && !isWorking()) {
+            ASSERT_TRUE(holds(shapes(), before) || holds(undo(), before))
+                << "seed " << seed << ", step " << step << ", action " << action;
+        }
+        if (!wasWorking && !isWorking()) tell(command::OpenShapeEditor{ .generator = gate });
+    }
+    EXPECT_GT(walks, 3);
 }
 
 }  // namespace
