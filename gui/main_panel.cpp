@@ -122,7 +122,10 @@ void KELO_GUI_MAIN::setPreference(int index, bool on) {
 bool KELO_GUI_MAIN::keyPressed(const juce::KeyPress& key) {
     if (key != juce::KeyPress::escapeKey || !isShapeEditorOpen() || !context.preferences[Preference::escapeCloses])
         return false;  // all other keys are the host's
-    closeShapeEditor();
+    if (sgEditor->is_showing_load)
+        sgEditor->handleCommandMessage(EditorCommand::close);  // one step back: the curves are still being edited
+    else
+        closeShapeEditor();
     return true;
 }
 

@@ -115,10 +115,14 @@ std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Clipboard() {
     return Load_Current_Shape_from_Path(shapeClipboard());
 }
 
+juce::File shapeFolder(int mode) {
+    return Paths::get(mode == SgMode::seq   ? Folder::shapesSeq
+                      : mode == SgMode::env ? Folder::shapesEnv
+                                            : Folder::shapesLfo);
+}
+
 juce::File newShapeSet(int mode) {
-    const juce::File folder = Paths::get(mode == SgMode::seq   ? Folder::shapesSeq
-                                         : mode == SgMode::env ? Folder::shapesEnv
-                                                               : Folder::shapesLfo);
+    const juce::File folder = shapeFolder(mode);
     const juce::String name = "Curve " + juce::Time::getCurrentTime().toString(true, true).replaceCharacter(':', '_');
     juce::String freeName = name;
     for (int number = 2; folder.getChildFile(freeName + "_0.xml").exists(); ++number)

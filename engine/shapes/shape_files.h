@@ -28,8 +28,10 @@ std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Path(const juce::File&
 std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Clipboard();
 juce::File shapeClipboard();
 
-/// The path of a new set in the library folder of this SG_MODE, such as "Curve 26 Dec 2026 5_13_02am". Shape i of the
-/// set adds "_i.xml". A name that is taken gets a number.
+/// Where the curves of generators with this SG_MODE are kept.
+juce::File shapeFolder(int mode);
+/// The path of a new set in that folder, such as "Curve 26 Dec 2026 5_13_02am". Shape i of the set adds "_i.xml". A
+/// name that is taken gets a number.
 juce::File newShapeSet(int mode);
 
 }  // namespace tovex

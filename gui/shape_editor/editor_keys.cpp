@@ -29,7 +29,8 @@ constexpr Key keys[] = {
     { "Chop",      C::chop,           5, 2, 4 }, { "Simple",    C::simplify,       5, 3, 4 },
     { "Shuffle",   C::randomOrder,    6, 0, 4 }, { "Curve",     C::randomCurve,    6, 1, 4 },
     { "Steps",     C::randomSequence, 6, 2, 4 }, { "Random",    C::randomize,      6, 3, 4 },
-    { "Close",     C::close,          7, 0, 1 },
+    { "Load",      C::openBrowser,    7, 0, 3 }, { "Save",      C::saveMorph,      7, 1, 3 },
+    { "Close",     C::close,          7, 2, 3 },
 };
 // clang-format on
 constexpr int keyCount = static_cast<int>(std::size(keys)), toolCount = 6;

@@ -1,14 +1,397 @@
 #include "gui/shape_editor/shape_browser.h"
 
+#include "engine/chain/messages/drawing_messages.h"
+#include "engine/chain/messages/shape_messages.h"
+#include "engine/shapes/factory_shapes.h"
+#include "engine/shapes/shape_files.h"
+#include "gui/editor_command.h"
+#include "gui/look.h"
+
+#include <algorithm>
+#include <utility>
+
 namespace tovex {
+namespace {
 
-KELO_SG_EDITOR_LOAD::KELO_SG_EDITOR_LOAD(EditorContext& window) : context(window) {}
+constexpr int columns = 13;
+constexpr int deedStep = 10000;  // between the commands of two deeds
 
-void KELO_SG_EDITOR_LOAD::update_SG_Current(SG*) {}
-void KELO_SG_EDITOR_LOAD::Load_All_Shapes() {}
-void KELO_SG_EDITOR_LOAD::flashTile(int, bool) {}
-void KELO_SG_EDITOR_LOAD::clearTiles() {}
-void KELO_SG_EDITOR_LOAD::setTile(int, std::unique_ptr<KELO_SHAPE_Store>) {}
-void KELO_SG_EDITOR_LOAD::setFade(float) {}
+// In parts of the height.
+constexpr float factoryTop = 0.015f, rowBelowHeading = 0.05f, headingHeight = 0.034f;
+
+bool isDeletingKeyHeld(juce::ModifierKeys keys) {
+    return keys.isShiftDown() || keys.isCtrlDown() || keys.isAltDown() || keys.isCommandDown();
+}
+
+}  // namespace
+
+/// What happens to it is heard by the browser as a command, when the list may have changed. So the tile remembers how
+/// it was pressed.
+class KELO_SG_EDITOR_LOAD::Tile : public KELO_SHAPE_PREVIEW_CONTAINER {
+public:
+    Tile(EditorContext& window, KELO_SG_EDITOR_LOAD& owner)
+        : KELO_SHAPE_PREVIEW_CONTAINER(window, Place::browser), browser(owner) {}
+
+    void mouseDown(const juce::MouseEvent& press) override {
+        pressedSet = set() != nullptr ? set()->firstFile : juce::File();
+        isToBeTrashed = isDeletingKeyHeld(press.mods);
+        isFirstClick = press.getNumberOfClicks() == 1;
+        KELO_SHAPE_PREVIEW_CONTAINER::mouseDown(press);
+    }
+    void mouseDrag(const juce::MouseEvent& drag) override {
+        constexpr int slipPixels = 4;
+        if (!isToBeTrashed && !browser.isDragAndDropActive() && drag.getDistanceFromDragStart() >= slipPixels)
+            browser.startDragging("ZARN CURVE", this);
+    }
+
+    juce::File pressedSet;
+    bool isToBeTrashed = false, isFirstClick = true;
+
+private:
+    KELO_SG_EDITOR_LOAD& browser;
+};
+
+KELO_SG_EDITOR_LOAD::KELO_SG_EDITOR_LOAD(EditorContext& window)
+    : context(window), strip(window), sortSelector(window, EditorCommand::browserSort, SelectorMode::list) {
+    setOpaque(true);
+    for (const char* const order : { "NEWEST", "OLDEST", "FAVORITE", "LESS SHAPES", "MORE SHAPES" })
+        sortSelector.add_selection(order);
+    sortSelector.selected = sort_mode;
+    nextPage.isNext = true;
+    strip.strip.onReorder = [this] { reorder(); };
+    addAndMakeVisible(closeButton);
+    addAndMakeVisible(strip.strip);
+    for (juce::Component* child :
+         { static_cast<juce::Component*>(&sortSelector), static_cast<juce::Component*>(&previousPage),
+           static_cast<juce::Component*>(&nextPage) })
+        addChildComponent(child);
+    for (int i = 0; i < FactoryShape::count; ++i) {
+        KELO_SHAPE_Store shape;
+        _fill_factory_shape(&shape, i, false, false);
+        addTile(factoryTiles, pressShape).Update_Shape_from_engine(shape);
+    }
+    context.files.run(*this, storedSetOrder, [this](int stored) {
+        sort_mode = stored;
+        sortSelector.selected = std::clamp(stored, 0, SetOrder::count - 1);
+    });
+}
+
+KELO_SG_EDITOR_LOAD::~KELO_SG_EDITOR_LOAD() = default;
+
+KELO_SG_EDITOR_LOAD::Tile& KELO_SG_EDITOR_LOAD::addTile(Tiles& tiles, Deed press) {
+    const int place = static_cast<int>(tiles.size());
+    auto& tile = *tiles.emplace_back(std::make_unique<Tile>(context, *this));
+    tile.index = place;
+    tile.pressId = press * deedStep + place;
+    tile.dropId = (press + 1) * deedStep + place;
+    tile.doubleClickId = (press + 2) * deedStep + place;
+    tile.setGenerator(sg);
+    tile.setTrashHint(trash_mode);
+    addChildComponent(tile);
+    return tile;
+}
+
+// --- The edited generator
+
+void KELO_SG_EDITOR_LOAD::update_SG_Current(SG* generator) {
+    sg = generator;
+    strip.setGenerator(generator);
+    for (Tiles* const tiles : { &factoryTiles, &pickedShapes, &setTiles })
+        for (const auto& tile : *tiles) tile->setGenerator(generator);
+    if (isVisible() && generator != nullptr && shapeFolder(generator->settings.SG_MODE) != loadedFolder)
+        Load_All_Shapes();
+}
+
+void KELO_SG_EDITOR_LOAD::shapeChanged(int index) {
+    strip.shapeChanged(index);
+}
+void KELO_SG_EDITOR_LOAD::reset_SG_SHAPE_SELECT() {
+    strip.repaintAll();
+}
+void KELO_SG_EDITOR_LOAD::flashTile(int index, bool strong) {
+    strip.flashTile(index, strong);
+}
+void KELO_SG_EDITOR_LOAD::clearTiles() {
+    strip.clearTiles();
+}
+void KELO_SG_EDITOR_LOAD::setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape) {
+    strip.setTile(index, std::move(shape));
+}
+
+// --- The library
+
+void KELO_SG_EDITOR_LOAD::Load_All_Shapes() {
+    if (sg == nullptr) return;
+    const juce::File folder = shapeFolder(sg->settings.SG_MODE);
+    if (std::exchange(loadedFolder, folder) != folder) {  // another kind of curves
+        unpick();
+        showSets({});
+    }
+    context.files.run(
+        *this,
+        [folder, &files = context.files] { return readShapeSets(folder, [&files] { return files.isClosing(); }); },
+        [this, load = ++loads](std::vector<ShapeSet> read) {
+            if (load == loads) showSets(std::move(read));
+        });
+}
+
+void KELO_SG_EDITOR_LOAD::showSets(std::vector<ShapeSet> read) {
+    if (isDragAndDropActive()) {  // the tile in the hand must stay what it is
+        waitingSets = std::move(read);
+        return;
+    }
+    waitingSets.reset();
+    sets = std::move(read);
+    sort();
+    const auto picked = std::ranges::find(sets, pickedSet, &ShapeSet::firstFile);
+    if (picked == sets.end())
+        unpick();
+    else
+        pick(*picked);
+}
+
+void KELO_SG_EDITOR_LOAD::sort() {
+    sortShapeSets(sets, sort_mode);
+    isListNew = true;
+    resized();
+    repaint();
+}
+
+void KELO_SG_EDITOR_LOAD::turnPage(int pages) {
+    if (const int wanted = std::clamp(page + pages, 0, last_page); std::exchange(page, wanted) == wanted) return;
+    resized();
+    repaint();
+}
+
+void KELO_SG_EDITOR_LOAD::fillPage() {
+    const std::size_t first = static_cast<std::size_t>(page) * static_cast<std::size_t>(pageSize);
+    const std::size_t shown = std::min(sets.size() - first, static_cast<std::size_t>(pageSize));
+    // Tiles that show the right sets already stay as they are: one may be in the middle of its preview.
+    if (!std::exchange(isListNew, false) && std::exchange(firstShown, first) == first && setTiles.size() == shown)
+        return;
+    if (setTiles.size() > shown) setTiles.resize(shown);
+    while (setTiles.size() < shown) {
+        Tile& tile = addTile(setTiles, pressSet);
+        tile.onRating = [this, &tile](int stars) {
+            context.files.run(
+                *this, [file = tile.set()->firstFile, stars] { return storeRating(file, stars); },
+                [this, file = tile.set()->firstFile](int stored) {
+                    const auto set = std::ranges::find(sets, file, &ShapeSet::firstFile);
+                    if (set != sets.end()) set->rating = stored;
+                    for (const auto& rated : setTiles)
+                        if (rated->set()->firstFile == file) rated->setRating(stored);
+                });
+        };
+    }
+    for (std::size_t i = 0; i < shown; ++i) {
+        const ShapeSet& set = sets[first + i];
+        setTiles[i]->setSet(set);
+        setTiles[i]->setSelected(set.firstFile == pickedSet);
+    }
+}
+
+// --- Layout
+
+juce::Rectangle<int> KELO_SG_EDITOR_LOAD::placeOf(int place, float top) const {
+    const int width =
+        juce::roundToInt(0.954f * static_cast<float>(getWidth()) - 0.123f * static_cast<float>(getHeight())) / columns;
+    const int height = width * 2 / 3, pitch = width * 207 / 300;
+    const int y = juce::roundToInt((top + rowBelowHeading) * static_cast<float>(getHeight()));
+    return { place % columns * width, y + place / columns * pitch, width, height };
+}
+
+void KELO_SG_EDITOR_LOAD::resized() {
+    const int width = getWidth(), height = getHeight();
+    if (width < 1 || height < 1) return;
+    const auto at = [&](float part) { return juce::roundToInt(part * static_cast<float>(height)); };
+
+    closeButton.setBounds(width - at(0.045f), at(0.01f), at(0.0405f), at(0.0405f));
+    const int stripWidth = at(0.123f);
+    strip.strip.setBounds(width - stripWidth, at(0.09f), stripWidth, stripWidth * 1000 / 148);
+
+    const float setsTop = static_cast<float>(placeOf(0, factoryTop).getBottom()) / static_cast<float>(height) + 0.03f;
+    pageSize = 1;
+    while (placeOf(pageSize, setsTop).getBottom() < height) ++pageSize;
+    last_page = (static_cast<int>(sets.size()) - 1) / pageSize;
+    if (page > last_page) page = 0;
+    fillPage();
+
+    const int headingY = at(setsTop);
+    sortSelector.setBounds(juce::roundToInt(0.197f * static_cast<float>(width)), headingY,
+                           juce::roundToInt(0.136f * static_cast<float>(width)), at(0.0435f));
+    previousPage.setBounds(juce::roundToInt(0.0995f * static_cast<float>(width)), headingY, at(0.04f), at(0.04f));
+    nextPage.setBounds(previousPage.getBounds().translated(at(0.04f), 0));
+    sortSelector.setVisible(!sets.empty());
+    previousPage.setVisible(page > 0);
+    nextPage.setVisible(page < last_page);
+
+    for (const auto& [tiles, top] :
+         { std::pair(&factoryTiles, factoryTop), { &pickedShapes, factoryTop }, { &setTiles, setsTop } })
+        for (int place = 0; const auto& tile : *tiles) {
+            tile->setBounds(placeOf(place++, top));
+            tile->setVisible(tiles == &setTiles || tiles == &topRow());
+        }
+}
+
+// --- Picking
+
+void KELO_SG_EDITOR_LOAD::select(const Tile* selected) {
+    for (Tiles* const tiles : { &factoryTiles, &pickedShapes, &setTiles })
+        for (const auto& tile : *tiles) tile->setSelected(tile.get() == selected);
+}
+
+void KELO_SG_EDITOR_LOAD::pick(const ShapeSet& set) {
+    pickedSet = set.firstFile;
+    if (pickedShapes.size() > set.shapes.size()) pickedShapes.resize(set.shapes.size());
+    while (pickedShapes.size() < set.shapes.size()) addTile(pickedShapes, pressShape);
+    for (std::size_t i = 0; i < set.shapes.size(); ++i) pickedShapes[i]->Update_Shape_from_engine(set.shapes[i]);
+    resized();
+}
+
+void KELO_SG_EDITOR_LOAD::unpick() {
+    pickedSet = juce::File();
+    resized();
+}
+
+void KELO_SG_EDITOR_LOAD::mouseDown(const juce::MouseEvent&) {
+    select(nullptr);
+    unpick();
+}
+
+// --- Commands
+
+void KELO_SG_EDITOR_LOAD::handleCommandMessage(int command) {
+    using C = EditorCommand;
+    if (command >= C::firstBrowserTile && command <= C::lastBrowserTile)
+        return handleTile(command / deedStep, command % deedStep);
+    switch (command) {
+        case C::close:
+            return tellParent(*this, C::browserLoaded);
+        case C::browserSort:
+            if (std::exchange(sort_mode, sortSelector.selected) == sort_mode) return;
+            context.files.run([order = sort_mode] { storeSetOrder(order); });
+            return sort();
+        case C::previous:
+        case C::next:
+            return turnPage(command == C::next ? 1 : -1);
+        case C::deleteTile:
+            return removeClosed();
+        case C::tilePicked:
+            if (const int picked = strip.strip.clicked_index; sg != nullptr && strip.tile(picked) != nullptr)
+                post(command::SelectShape{ sg->settings, picked });
+            return;
+        default:
+            if (C::isHelp(command)) tellParent(*this, command);
+    }
+}
+
+void KELO_SG_EDITOR_LOAD::handleTile(int deed, int place) {
+    Tiles& tiles = deed < pressSet ? topRow() : setTiles;
+    if (static_cast<std::size_t>(place) >= tiles.size()) return;
+    Tile& tile = *tiles[static_cast<std::size_t>(place)];
+    const auto shape = tile.shape();
+    switch (deed) {
+        case pressShape:
+            return select(&tile);
+        case dropShape:
+            select(&tile);
+            return load(shape);
+        case addShape:
+            return append(shape);
+    }
+    // A double click must not throw away two sets, nor load the one that has moved up under the pointer.
+    if (tile.isToBeTrashed) return deed == pressSet && tile.isFirstClick ? trash(tile) : void();
+    select(&tile);
+    pick(*tile.set());
+    if (deed != pressSet) load(*tile.set());
+    if (deed == openSet) tellParent(*this, EditorCommand::browserLoaded);
+}
+
+void KELO_SG_EDITOR_LOAD::trash(Tile& tile) {
+    tile.setSelected(true);
+    context.files.run(
+        *this, [file = tile.pressedSet] { return trashShapeSet(file); },
+        [this, file = tile.pressedSet](bool isGone) {
+            for (const auto& kept : setTiles)
+                if (!isGone && kept->set()->firstFile == file) kept->refuse();
+            Load_All_Shapes();
+        });
+}
+
+void KELO_SG_EDITOR_LOAD::load(const ShapeSet& set) {
+    if (sg == nullptr) return;
+    auto source = std::make_unique<SG>();
+    source->SG_LFO_SHAPE = set.shapes;
+    post({ command::ReplaceShapes{ sg->settings }, CommandPayload(std::move(source)) });
+}
+
+void KELO_SG_EDITOR_LOAD::load(const KELO_SHAPE_Store& shape) {
+    // The one under the pointer: the copy may not know yet that it has become the current one.
+    if (sg == nullptr || strip.tile(strip.strip.clicked_index) == nullptr) return;
+    post({ command::LoadShape{ .generator = sg->settings, .shape = strip.strip.clicked_index },
+           CommandPayload(std::make_unique<KELO_SHAPE_Store>(shape)) });
+}
+
+void KELO_SG_EDITOR_LOAD::append(const KELO_SHAPE_Store& shape) {
+    if (sg == nullptr) return;
+    if (sg->SG_LFO_SHAPE.size() < SG::maxShapes)
+        return post(
+            { command::AppendShape{ sg->settings }, CommandPayload(std::make_unique<KELO_SHAPE_Store>(shape)) });
+    for (int i = 0; i < strip.count(); ++i) strip.tile(i)->refuse();
+}
+
+void KELO_SG_EDITOR_LOAD::removeClosed() {
+    const int closed = strip.takeClosed();
+    if (sg != nullptr && closed >= 0 && strip.count() >= 2)
+        post(command::DeleteShape{ .generator = sg->settings, .shape = closed, .storesUndo = true });
+}
+
+void KELO_SG_EDITOR_LOAD::reorder() {
+    const std::vector<int> order = strip.newOrder();
+    command::ReorderShapes command{ .generator = sg->settings, .count = static_cast<int>(order.size()) };
+    if (order.empty() || order.size() > command.order.size()) return;
+    std::ranges::copy(order, command.order.begin());
+    post(command);
+}
+
+// --- Time and light
+
+void KELO_SG_EDITOR_LOAD::frame() {
+    strip.catchUp();
+    if (waitingSets && !isDragAndDropActive()) showSets(std::move(*waitingSets));
+    const bool isHeld = isDeletingKeyHeld(context.keys);
+    if (std::exchange(trash_mode, isHeld) == isHeld) return;
+    for (const auto& tile : setTiles) tile->setTrashHint(isHeld);
+    repaint();
+}
+
+void KELO_SG_EDITOR_LOAD::setFade(float level) {
+    if (std::exchange(fade, level) != level) repaint();
+}
+
+void KELO_SG_EDITOR_LOAD::paint(juce::Graphics& g) {
+    g.fillAll(panelColour::ground);
+    const float width = static_cast<float>(getWidth()), height = static_cast<float>(getHeight());
+    if (width < 1.0f || height < 1.0f) return;
+    const auto write = [&](const juce::String& text, float x, float y, float room, juce::Colour colour) {
+        g.setColour(colour);
+        g.setFont(editorFont(FontRole::text, headingHeight * height));
+        g.drawText(text, juce::Rectangle(x, y, room, 0.0435f * height), juce::Justification::centredLeft);
+    };
+    const float setsY = static_cast<float>(sortSelector.getY());
+    write("Factory / Individual Shapes", 0.01f * width, factoryTop * height, 0.3f * width, panelColour::text);
+    if (!sets.empty()) {
+        write("Morphings", 0.01f * width, setsY, 0.1f * width, panelColour::text);
+        write(juce::String(page + 1) + "/" + juce::String(last_page + 1), 0.1314f * width, setsY, 0.04f * width,
+              panelColour::text);
+        write("Sort by", 0.165f * width, setsY, 0.04f * width, panelColour::text.withAlpha(0.7f));
+    }
+    write(trash_mode ? "Click to move to trash" : "Double click to load, or drag here", 0.55f * width, setsY,
+          0.28f * width, trash_mode ? juce::Colour(0xffff8b8b) : panelColour::text.withAlpha(0.7f));
+}
+
+void KELO_SG_EDITOR_LOAD::paintOverChildren(juce::Graphics& g) {
+    if (fade > 0.0f) g.fillAll(juce::Colours::black.withAlpha(fade));
+}
 
 }  // namespace tovex

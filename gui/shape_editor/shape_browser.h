@@ -1,17 +1,24 @@
-// The player's own curves, and the factory's.
+// The player's own curves, and the factory's: they are dragged to the strip of the edited generator, or double-clicked.
 #pragma once
 
-#include "gui/editor_context.h"
+#include "gui/selector.h"
+#include "gui/shape_editor/shape_library.h"
+#include "gui/shape_editor/shape_strip.h"
 
 namespace tovex {
 
-class KELO_SG_EDITOR_LOAD : public juce::Component, public POST_COMMAND {
+/// Tells its parent EditorCommand::browserLoaded when it wants to be closed.
+class KELO_SG_EDITOR_LOAD : public juce::Component, public POST_COMMAND, public juce::DragAndDropContainer {
 public:
     explicit KELO_SG_EDITOR_LOAD(EditorContext& context);
+    ~KELO_SG_EDITOR_LOAD() override;
 
     // --- From the editor's window
     void update_SG_Current(SG* generator);  // a new copy of the generator, perhaps of another one
-    void Load_All_Shapes();                 // the library has changed, or is shown for the first time
+    void shapeChanged(int index);           // of the copy
+    void reset_SG_SHAPE_SELECT();           // its morph position has changed
+    void Load_All_Shapes();                 // what is shown stays until the files have been read
+    void frame();                           // once a frame while it is open
 
     // --- Tiles 0..9 of the edited generator, from the engine
     void flashTile(int index, bool strong);
@@ -20,8 +27,59 @@ public:
 
     void setFade(float level);  // 0 clear .. 1 black
 
+    void paint(juce::Graphics& g) override;
+    void paintOverChildren(juce::Graphics& g) override;
+    void resized() override;
+    void mouseDown(const juce::MouseEvent&) override;
+    void handleCommandMessage(int command) override;
+
 private:
+    class Tile;
+    using Tiles = std::vector<std::unique_ptr<Tile>>;
+
+    /// A tile's commands: one of these times 10000, and its place in the row or on the page.
+    enum Deed { pressShape = 1, dropShape, addShape, pressSet, dropSet, openSet };
+
+    Tile& addTile(Tiles& tiles, Deed press);
+    void showSets(std::vector<ShapeSet> read);
+    void fillPage();
+    juce::Rectangle<int> placeOf(int place, float top) const;
+    void turnPage(int pages);
+    void sort();
+
+    Tiles& topRow() noexcept { return pickedSet != juce::File() ? pickedShapes : factoryTiles; }
+    void select(const Tile* tile);
+    void pick(const ShapeSet& set);
+    void unpick();
+    void handleTile(int deed, int place);
+    void trash(Tile& tile);
+    void load(const ShapeSet& set);
+    void load(const KELO_SHAPE_Store& shape);
+    void append(const KELO_SHAPE_Store& shape);
+    void removeClosed();
+    void reorder();
+
     EditorContext& context;
+    const SG* sg = nullptr;
+    ShapeStrip strip;
+    KELO_SG_SELECTOR sortSelector;
+    KELO_SG_SELECTOR_ARROW previousPage, nextPage;
+    KELO_SG_EDITOR_CLOSE closeButton;
+
+    std::vector<ShapeSet> sets;                        // in the order in which they are shown
+    std::optional<std::vector<ShapeSet>> waitingSets;  // read while a tile was being dragged
+    juce::File loadedFolder;
+    int loads = 0;
+    int sort_mode = SetOrder::newest;  // as stored: a number that is no order leaves the sets by name
+    int page = 0, last_page = 0, pageSize = 1;
+    juce::File pickedSet;  // its shapes stand in the top row
+
+    Tiles factoryTiles, pickedShapes;
+    Tiles setTiles;              // of the page that is shown
+    std::size_t firstShown = 0;  // the set on its first tile
+    bool isListNew = false;
+    bool trash_mode = false;
+    float fade = 0.0f;
 };
 
 }  // namespace tovex

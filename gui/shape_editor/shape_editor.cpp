@@ -28,6 +28,7 @@ bool isSameDrawing(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcep
 KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
     : WLM_SCREEN(std::make_unique<KELO_SG_EDITOR_WAVLOOM_SCREEN>(window)),
       CURVE_GL(std::make_unique<KELO_SG_EDITOR_CURVE_GL>(window)),
+      LOAD(std::make_unique<KELO_SG_EDITOR_LOAD>(window)),
       context(window),
       ticks([this](float seconds) { frame(seconds); }) {
     setOpaque(true);
@@ -88,7 +89,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     loadEditedShape(!isOtherShape);
     CURVE_GL->followGenerator(*generator);
     keys.setTitle(juce::String::fromUTF8(generator->looks->SG_FINAL_LABEL).upToFirstOccurrenceOf(":", false, false));
-    if (LOAD != nullptr) LOAD->update_SG_Current(generator);
+    LOAD->update_SG_Current(generator);
     if (PROPS != nullptr) PROPS->update_SG_Current(generator);
     WLM_SCREEN->update_SG_Current(generator);
     resized();
@@ -117,6 +118,7 @@ void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
 void KELO_SG_EDITOR_COMMON::shapeChanged(int index) {
     if (index == editedIndex) loadEditedShape(true);
     if (PROPS != nullptr) PROPS->shapeChanged(index);
+    LOAD->shapeChanged(index);
 }
 
 bool KELO_SG_EDITOR_COMMON::hasNewerStroke(int index, int lastStroke) const noexcept {
@@ -134,6 +136,7 @@ void KELO_SG_EDITOR_COMMON::reset_SG_SHAPE_SELECT() {
     CURVE_GL->tools.functions.functionRepeatLevel = -1;
     CURVE_GL->followGenerator(*SG_Current);
     if (PROPS != nullptr) PROPS->reset_SG_SHAPE_SELECT();
+    LOAD->reset_SG_SHAPE_SELECT();
     resized();
 }
 
@@ -173,7 +176,7 @@ bool KELO_SG_EDITOR_COMMON::isInGesture() const noexcept {
 void KELO_SG_EDITOR_COMMON::setFade(float level) {
     CURVE_GL->setFade(level);
     if (PROPS != nullptr) PROPS->setFade(level);
-    if (LOAD != nullptr) LOAD->setFade(level);
+    LOAD->setFade(level);
     WLM_SCREEN->setFade(level);
 }
 
@@ -231,6 +234,7 @@ void KELO_SG_EDITOR_COMMON::frame(float seconds) {
     const bool isKnobHeld = PROPS != nullptr && PROPS->isMorphKnobHeld();
     if (std::exchange(wasKnobHeld, isKnobHeld) != isKnobHeld) resized();
     CURVE_GL->frame(seconds);
+    if (is_showing_load) LOAD->frame();
 }
 
 void KELO_SG_EDITOR_COMMON::resized() {
@@ -244,6 +248,7 @@ void KELO_SG_EDITOR_COMMON::resized() {
         PROPS->setVisible(!is_showing_load);
     }
     keys.setBounds(split + 2, 0, width - split - 2, height);
+    keys.setVisible(!is_showing_load);
     if (showsGrid) {  // the curve is a small picture below the grid editor's panel
         const juce::Rectangle<int> panel = PROPS->getBounds();
         const float scale = static_cast<float>(PROPS->grid_panel_width) / static_cast<float>(split);
@@ -264,10 +269,8 @@ void KELO_SG_EDITOR_COMMON::resized() {
         WLM_SCREEN->setAnchors({ static_cast<float>(CURVE_GL->getBounds().getCentreY()), static_cast<float>(rows[0]),
                                  static_cast<float>(rows[1]), static_cast<float>(rows[2]) });
     }
-    if (LOAD != nullptr) {
-        LOAD->setBounds(getLocalBounds());
-        LOAD->setVisible(is_showing_load);
-    }
+    LOAD->setBounds(getLocalBounds());
+    LOAD->setVisible(is_showing_load);
 }
 
 void KELO_SG_EDITOR_COMMON::paint(juce::Graphics& g) {

@@ -94,7 +94,7 @@ private:
     bool isUnsent = false;
     double sentMs = 0.0;
     bool multi_undo_stored = false, hasDeclinedUndo = false;
-    bool load_needs_refresh = true, wasKnobHeld = false;
+    bool wasKnobHeld = false;
     float split_ratio = 0.75f;
 };
 

@@ -109,8 +109,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::openBrowser:
             return openBrowser();
         case C::reloadBrowser:
-            if (LOAD != nullptr) LOAD->Load_All_Shapes();
-            return;
+            return LOAD->Load_All_Shapes();
         case C::browserLoaded:
             post(command::RefreshShapeEditor{});
             return closeBrowser();
@@ -229,7 +228,6 @@ void KELO_SG_EDITOR_COMMON::save(bool allShapes) {
             return true;
         },
         [this](bool isSaved) {
-            load_needs_refresh |= isSaved;
             if (!isSaved) return CURVE_GL->flash(juce::Colours::violet);
             CURVE_GL->tools.sheet.highlight({ 0.0f, 1.0f });
             CURVE_GL->repaint();
@@ -250,10 +248,10 @@ void KELO_SG_EDITOR_COMMON::chopAllOnGrid() {
 // --- The other screens
 
 void KELO_SG_EDITOR_COMMON::openBrowser() {
-    if (is_showing_load || LOAD == nullptr) return;
+    if (is_showing_load) return;
     finishEdit();
     is_showing_load = true;
-    if (std::exchange(load_needs_refresh, false)) LOAD->Load_All_Shapes();
+    LOAD->Load_All_Shapes();  // each time: other windows save curves, too
     if (SG_Current != nullptr) post(command::RequestGenerator{ SG_Current->settings });
     if (PROPS != nullptr) PROPS->update_visible_elements();
     resized();
