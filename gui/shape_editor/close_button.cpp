@@ -1,10 +1,32 @@
 #include "gui/shape_editor/close_button.h"
 
+#include "gui/editor_command.h"
+
 namespace tovex {
 
-void KELO_SG_EDITOR_CLOSE::paint(juce::Graphics&) {}
-void KELO_SG_EDITOR_CLOSE::mouseEnter(const juce::MouseEvent&) {}
-void KELO_SG_EDITOR_CLOSE::mouseExit(const juce::MouseEvent&) {}
-void KELO_SG_EDITOR_CLOSE::mouseDown(const juce::MouseEvent&) {}
+void KELO_SG_EDITOR_CLOSE::paint(juce::Graphics& g) {
+    const float margin = 0.05f * static_cast<float>(getHeight());
+    const auto body = getLocalBounds().toFloat().reduced(margin);
+    if (body.isEmpty()) return;
+    const float line = 0.125f * body.getHeight();
+    g.setColour(hovered ? juce::Colours::white : juce::Colours::grey);
+    g.drawLine({ body.getTopLeft(), body.getBottomRight() }, line);
+    g.drawLine({ body.getBottomLeft(), body.getTopRight() }, line);
+}
+
+void KELO_SG_EDITOR_CLOSE::mouseEnter(const juce::MouseEvent&) {
+    hovered = true;
+    tellParent(*this, EditorCommand::closeHover);
+    repaint();
+}
+void KELO_SG_EDITOR_CLOSE::mouseExit(const juce::MouseEvent&) {
+    hovered = false;
+    repaint();
+}
+
+/// A double click closes one thing, not also the next one that has moved up to its place.
+void KELO_SG_EDITOR_CLOSE::mouseDown(const juce::MouseEvent& press) {
+    if (press.getNumberOfClicks() <= 1) tellParent(*this, EditorCommand::close);
+}
 
 }  // namespace tovex

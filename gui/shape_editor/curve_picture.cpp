@@ -1,8 +1,72 @@
 #include "gui/shape_editor/curve_picture.h"
 
-namespace tovex {
+#include <cmath>
 
-void CurvePicture::read(const KELO_SHAPE_Store&, int) {}
-void CurvePicture::paint(juce::Graphics&, juce::Rectangle<float>, juce::Rectangle<float>, const Look&) const {}
+namespace tovex {
+namespace {
+
+constexpr float unset = -1.0f;
+
+}  // namespace
+
+void CurvePicture::read(const KELO_SHAPE_Store& shape, int columns) {
+    const int count = juce::jlimit(1, maxColumns, columns);
+    const auto width = static_cast<float>(count);
+    const auto& segments = shape.segments;
+    std::vector<float> found(static_cast<std::size_t>(count), segments.empty() ? 0.0f : unset);
+
+    // Points first, or peaks would be cut wherever they fall between two columns.
+    for (const auto& segment : segments) {
+        const int column = juce::jlimit(0, count - 1, static_cast<int>(std::floor(segment.x1 * width)));
+        const bool isFree = found[static_cast<std::size_t>(column)] == unset;
+        found[static_cast<std::size_t>(isFree ? column : std::min(column + 1, count - 1))] = segment.y1;
+    }
+    if (!segments.empty()) found.back() = segments.back().y2;
+
+    fast_Bezier curves;
+    auto segment = segments.begin();
+    for (int i = 0; i < count && !segments.empty(); ++i) {
+        const float x = static_cast<float>(i) / width;
+        while (segment != segments.end() && x >= segment->x2) ++segment;
+        float& height = found[static_cast<std::size_t>(i)];
+        if (height != unset) continue;
+        height = segment == segments.end()
+                     ? 0.5f
+                     : curves.get_Y_01_from_X_01_DATA(std::clamp(x, segment->x1, segment->x2), *segment);
+    }
+
+    const int offset = static_cast<int>(std::fmod(shape.start, 1.0f) * width);
+    std::rotate(found.begin(), found.begin() + (offset % count + count) % count, found.end());
+    heights = std::move(found);
+}
+
+void CurvePicture::paint(juce::Graphics& g, juce::Rectangle<float> area, juce::Rectangle<float> bounds,
+                         const Look& look) const {
+    if (heights.empty() || area.isEmpty()) return;
+    const auto at = [&](std::size_t column) {
+        return juce::Point<float>(area.getX() + static_cast<float>(column),
+                                  area.getY() + (1.0f - heights[column]) * area.getHeight());
+    };
+    juce::Path line;
+    line.preallocateSpace(static_cast<int>(heights.size()) * 3 + 16);
+    line.startNewSubPath(at(0));
+    // A straight run needs its two ends alone: what the renderer costs grows with the number of corners.
+    for (std::size_t i = 1; i + 1 < heights.size(); ++i) {
+        constexpr float leastBend = 0.05f;  // pixels
+        const float bend = at(i + 1).y - 2.0f * at(i).y + at(i - 1).y;
+        if (std::abs(bend) > leastBend) line.lineTo(at(i));
+    }
+    line.lineTo(at(heights.size() - 1));
+    line.lineTo(area.getRight(), at(heights.size() - 1).y);
+
+    juce::Path under = line;
+    under.lineTo(area.getBottomRight());
+    under.lineTo(area.getBottomLeft());
+    under.closeSubPath();
+    g.setGradientFill(juce::ColourGradient::vertical(look.fillTop, bounds.getY(), look.fillBottom, bounds.getBottom()));
+    g.fillPath(under);
+    g.setColour(look.line);
+    g.strokePath(line, juce::PathStrokeType(look.thickness));
+}
 
 }  // namespace tovex

@@ -28,7 +28,7 @@ public:
     int takeClosed();                                // the last tile whose X was clicked, or -1
     std::vector<std::pair<int, float>> takeRates();  // tile and speed
     /// Where each shape stood before; empty when the drop has changed nothing.
-    std::vector<int> newOrder() const;
+    std::vector<int> newOrder();
 
     // --- From the engine
     void flashTile(int index, bool strong);
@@ -39,9 +39,14 @@ public:
     void setGridFlag(bool isOn);  // locks the strip, too
 
 private:
+    void add(int index);
+    bool isTyping() const noexcept;
+
     EditorContext& context;
     const SG* sg = nullptr;
-    std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> tiles;
+    SG_ID generator;
+    std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> tiles;  // in the engine's order
+    bool hasRateDisplay = false, isOnGrid = false;
 };
 
 }  // namespace tovex

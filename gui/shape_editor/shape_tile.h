@@ -67,11 +67,51 @@ public:
     void mouseDoubleClick(const juce::MouseEvent& press) override;
 
 private:
+    struct Highlight {
+        juce::Colour colour;
+        float fall, opacity;  // a second; at level 1
+        float level = 0.0f;
+    };
+    struct Colours;
+
+    bool isActive() const noexcept;
+    Colours colours() const;
+    juce::Rectangle<float> inner() const;
+    juce::Rectangle<float> ratePlace() const;
+    juce::Rectangle<float> starPlace(int star) const;
+    int starAt(juce::Point<int> place) const;  // 0 = none
+
+    void readCurve();
+    void melt(float seconds);
+    void light(Highlight& highlight, float level);
+    void frame(float seconds);
+    void press(int command);
+    void setOn(bool& flag, bool isOn);
+
+    void paintGridCodes(juce::Graphics& g) const;
+    void paintSet(juce::Graphics& g) const;
+    void paintSpeed(juce::Graphics& g) const;
+
     EditorContext& context;
     const Place place;
     const SG* sg = nullptr;
     KELO_SHAPE_Store shown;
+    CurvePicture picture;
+    FrameTicks ticks;
+    Highlight white{ juce::Colours::white, 1.48f, 1.0f }, green{ juce::Colours::lightgreen, 0.4f, 0.8f },
+        red{ juce::Colours::mediumvioletred, 0.68f, 0.8f };
+
+    // In the strip
+    std::unique_ptr<KELO_SG_EDITOR_CLOSE> closeButton;
+    std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER_RATE> rate;
+    bool isClosed = false, isOnGrid = false;
+    std::optional<float> newRate;
+
+    // In the browser
     std::unique_ptr<ShapeSet> ownSet;
+    std::unique_ptr<SG> melting;  // while the pointer is over the set
+    float meltPhase = 0.0f;       // 0 first shape .. 1 last one .. 2 first one
+    bool isHovered = false, isSelected = false, hasTrashHint = false;
 };
 
 }  // namespace tovex

@@ -64,8 +64,38 @@ public:
 private:
     struct Item {
         juce::Component* component = nullptr;
+        int from = 0, to = 0;   // top edges, in pixels
+        float progress = 1.0f;  // of the way
     };
+    class Shadow;
+    class ChildWatch;
+
+    int itemHeight() const noexcept;
+    int slotOf(int index) const noexcept;  // where it would stand if the hand let go now
+    int topOf(int index) const noexcept;
+    int itemAt(juce::Point<int> place) const noexcept;
+
+    void hover(int index);
+    void lift(int index);
+    void dragTo(int y);
+    void drop();
+    void cancel();
+    void place();
+    void frame(float seconds);
+    void announce();
+    void showDrop(const SourceDetails& drag);
+    void setItemsHidden(bool areHidden);
+
     std::vector<Item> items;
+    const std::unique_ptr<Shadow> shadow;
+    const std::unique_ptr<ChildWatch> childWatch;
+    FrameTicks ticks;
+    Fade liftLevel{ 0.0f, 18.0f, 18.0f }, plusLevel{ 0.0f, 5.0f, 5.0f };
+    int hoveredIndex = -1, pressedIndex = -1, liftedIndex = -1;
+    int dropSlot = -1;  // while an item is dragged
+    juce::Point<int> pressedAt;
+    float heldSeconds = 0.0f;
+    bool isLocked = false, hasNewOrder = false, showsPlus = false, hidesItems = false;
 };
 
 }  // namespace tovex

@@ -1,15 +1,27 @@
 // A small picture of one curve.
 #pragma once
 
-#include "engine/shapes/shapes.h"
+#include "gui/shape_editor/curve_picture.h"
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include <memory>
 
 namespace tovex {
 
+/// Where it stands clicks go to the panel below.
 class KELO_SG_SHAPE : public juce::Component {
 public:
-    void Update_Shape_from_engine(std::unique_ptr<KELO_SHAPE_Store>) {}
+    KELO_SG_SHAPE() { setInterceptsMouseClicks(false, false); }
+
+    void Update_Shape_from_engine(std::unique_ptr<KELO_SHAPE_Store> store);  // nothing without one
+
+    void paint(juce::Graphics& g) override;
+    void resized() override;
+
+private:
+    void readCurve();
+
+    std::unique_ptr<KELO_SHAPE_Store> shape;
+    CurvePicture picture;
 };
 
 }  // namespace tovex

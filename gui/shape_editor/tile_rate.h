@@ -14,10 +14,24 @@ public:
     float speed() const noexcept { return value; }
     bool isTyping() const noexcept;
 
+    void paint(juce::Graphics& g) override;
+    void paintOverChildren(juce::Graphics& g) override;
+    void resized() override;
+    void handleCommandMessage(int command) override;
+
 private:
     void labelTextChanged(juce::Label*) override;
+    void editorShown(juce::Label*, juce::TextEditor& editor) override;
+    void editorHidden(juce::Label*, juce::TextEditor&) override;
+    void showValue();
 
     float value = 1.0f;
+    juce::Label label;
+    juce::String textBefore;  // it was edited
+    KELO_SG_SELECTOR_ARROW previousArrow, nextArrow;
 };
+
+/// As short as it can be written with six digits: 1, 2.5, 1000.
+juce::String speedText(float speed);
 
 }  // namespace tovex
