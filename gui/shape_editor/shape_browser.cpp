@@ -95,11 +95,16 @@ KELO_SG_EDITOR_LOAD::Tile& KELO_SG_EDITOR_LOAD::addTile(Tiles& tiles, Deed press
 
 void KELO_SG_EDITOR_LOAD::update_SG_Current(SG* generator) {
     sg = generator;
-    strip.setGenerator(generator);
+    visibilityChanged();
     for (Tiles* const tiles : { &factoryTiles, &pickedShapes, &setTiles })
         for (const auto& tile : *tiles) tile->setGenerator(generator);
     if (isVisible() && generator != nullptr && shapeFolder(generator->settings.SG_MODE) != loadedFolder)
         Load_All_Shapes();
+}
+
+/// While it is closed, copies come and go with every stroke, and nobody sees the strip.
+void KELO_SG_EDITOR_LOAD::visibilityChanged() {
+    strip.setGenerator(isVisible() ? sg : nullptr);
 }
 
 void KELO_SG_EDITOR_LOAD::shapeChanged(int index) {
@@ -348,6 +353,7 @@ void KELO_SG_EDITOR_LOAD::removeClosed() {
 
 void KELO_SG_EDITOR_LOAD::reorder() {
     const std::vector<int> order = strip.newOrder();
+    if (sg == nullptr) return;
     command::ReorderShapes command{ .generator = sg->settings, .count = static_cast<int>(order.size()) };
     if (order.empty() || order.size() > command.order.size()) return;
     std::ranges::copy(order, command.order.begin());
