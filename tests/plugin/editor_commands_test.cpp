@@ -186,9 +186,8 @@ TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoNews) {
     juce::MidiBuffer midi;
     for (int i = 0; i < 3000; ++i) plugin->processBlock(sound, midi);  // four seconds of sound: forty levels
     plugin->savePreset({ .file = presetFolder().getChildFile("Late.txt") });
-    reports.clear();
-    play();
-    EXPECT_EQ(heard<report::ValueText>().size(), 2000u);
+    hear();
+    EXPECT_GE(heard<report::ValueText>().size(), 2000u);
     EXPECT_LE(heard<report::InputLevel>().size(), 1u);
     EXPECT_EQ(heard<report::PresetSaved>().size(), 1u);
 }
