@@ -127,7 +127,7 @@ void changeShape(Main& main, const Report& changed, COMMAND_POST& record) {
     const auto* const editor = main.shapeEditor();
     if (editor != nullptr && editor->hasNewerStroke(changed.shape, changed.lastStroke)) return;
     std::swap(*shape, *newShape);
-    withEditor(main, [&](auto& editor) { editor.shapeChanged(changed.shape); });
+    withEditor(main, [&](auto& open) { open.shapeChanged(changed.shape); });
 }
 
 void changeSpeed(Main& main, const report::ShapeSpeed& changed) {

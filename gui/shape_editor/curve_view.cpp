@@ -97,7 +97,7 @@ void KELO_SG_EDITOR_CURVE_GL::followGenerator(const SG& generator) {
     }
     lastGridX = sheet.gridX = columns;
     sheet.gridY = std::clamp(settings.SG_GRID_Y, 1, finest);
-    sheet.snapOn = settings.SG_GRID_SNAP == 1;
+    sheet.snapOn = settings.SG_GRID_SNAP == 1 || context.keys.isShiftDown();
     const int index = generator.currentShape();
     const bool hasShape = static_cast<std::size_t>(index) < generator.SG_LFO_SHAPE.size();
     const auto& codes = hasShape ? generator.SG_LFO_SHAPE[static_cast<std::size_t>(index)].eS : std::array<int, 22>{};

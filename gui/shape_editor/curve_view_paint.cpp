@@ -5,6 +5,7 @@
 #include "engine/dsp/notes.h"
 #include "engine/dsp/numeric.h"
 #include "gui/look.h"
+#include "gui/shape_editor/icons.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,20 +14,6 @@ namespace tovex {
 namespace {
 
 const juce::Colour moving{ 0xffff5a1f };
-
-/// Icons are drawn in a square of 64, as strokes with round ends.
-void drawIcon(juce::Graphics& g, const char* path, juce::Rectangle<float> box, float stroke, juce::Colour colour) {
-    const juce::Path icon = juce::Drawable::parseSVGPath(path);
-    const float scale = box.getWidth() / 64.0f;
-    g.setColour(colour);
-    g.strokePath(icon,
-                 juce::PathStrokeType(std::max(1.2f, stroke * scale), juce::PathStrokeType::curved,
-                                      juce::PathStrokeType::rounded),
-                 juce::AffineTransform::scale(scale).translated(box.getX(), box.getY()));
-}
-constexpr const char *magnifier = "M8 26 C8 2 44 2 44 26 C44 50 8 50 8 26 Z M40 40 L56 56",
-                     *plus = "M32 12 L32 52 M12 32 L52 32",
-                     *hexagon = "M32 6 L54 19 L54 45 L32 58 L10 45 L10 19 Z M32 20 L32 34 L42 40";
 
 juce::Path leftRightArrows() {
     juce::Path arrows;
@@ -196,7 +183,7 @@ void KELO_SG_EDITOR_CURVE_GL::paintBlock(juce::Graphics& g, const CurveArea& sho
         const juce::Point<float> middle(band.getCentreX(), shown.top + share * shown.height);
         const float size = shown.height / 17.0f * (1.0f + 0.25f * strength);
         const auto box = juce::Rectangle<float>(size, size).withCentre(middle);
-        if (isCopy) drawIcon(g, plus, box, 9.0f, juce::Colours::white.withAlpha(alpha));
+        if (isCopy) drawIcon(g, icon::plus, box, juce::Colours::white.withAlpha(alpha), 9.0f);
         g.setColour(juce::Colours::white.withAlpha(alpha));
         if (!isCopy) g.fillRect(box.withSizeKeepingCentre(0.7f * size, size));
         g.setColour(juce::Colours::white.withAlpha(alpha * strength));
@@ -371,21 +358,21 @@ void KELO_SG_EDITOR_CURVE_GL::paintStrip(juce::Graphics& g) const {
         g.fillRoundedRectangle(strip.getX() + zoom.viewStart * strip.getWidth() + 1.6f, strip.getY() + 1.6f, width,
                                0.44f * h, 0.07f * h);
     }
-    drawIcon(g, magnifier, magnifierButton.reduced(0.1f * magnifierButton.getWidth()), 7.0f,
-             juce::Colours::black.withAlpha(spot == Spot::magnifier ? 1.0f : 0.75f));
+    drawIcon(g, icon::magnifier, magnifierButton.reduced(0.1f * magnifierButton.getWidth()),
+             juce::Colours::black.withAlpha(spot == Spot::magnifier ? 1.0f : 0.75f), 7.0f);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::paintGridButtons(juce::Graphics& g) const {
-    const auto draw = [&](const juce::Rectangle<float>& button, const char* icon, bool isHovered) {
+    const auto draw = [&](const juce::Rectangle<float>& button, const char* picture, bool isHovered) {
         if (button.isEmpty()) return;
         g.setColour(panelColour::hint.withAlpha(isHovered ? 1.0f : 0.7f));
         g.fillRoundedRectangle(button, 0.17f * button.getHeight());
         const float side = 0.8f * button.getHeight();
-        drawIcon(g, icon, juce::Rectangle<float>(side, side).withCentre(button.getCentre()), 7.0f,
-                 juce::Colours::black.withAlpha(isHovered ? 1.0f : 0.75f));
+        drawIcon(g, picture, juce::Rectangle<float>(side, side).withCentre(button.getCentre()),
+                 juce::Colours::black.withAlpha(isHovered ? 1.0f : 0.75f), 7.0f);
     };
-    draw(gridCreateButton, plus, spot == Spot::gridCreate);
-    draw(gridRecallButton, hexagon, spot == Spot::gridRecall);
+    draw(gridCreateButton, icon::plus, spot == Spot::gridCreate);
+    draw(gridRecallButton, icon::hexagon, spot == Spot::gridRecall);
 }
 
 }  // namespace tovex

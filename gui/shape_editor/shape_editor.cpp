@@ -23,11 +23,21 @@ bool isSameDrawing(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcep
                       });
 }
 
+/// Only the editor changes these. A copy after an edit may have left the engine before the last click.
+void keepTools(const SG_Settings& present, SG_Settings& copy) noexcept {
+    copy.SG_PENCIL_MODE = present.SG_PENCIL_MODE;
+    copy.SG_GRID_X = present.SG_GRID_X;
+    copy.SG_GRID_Y = present.SG_GRID_Y;
+    copy.SG_GRID_XY_LINK = present.SG_GRID_XY_LINK;
+    copy.SG_GRID_SNAP = present.SG_GRID_SNAP;
+}
+
 }  // namespace
 
 KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
     : WLM_SCREEN(std::make_unique<KELO_SG_EDITOR_WAVLOOM_SCREEN>(window)),
       CURVE_GL(std::make_unique<KELO_SG_EDITOR_CURVE_GL>(window)),
+      PROPS(std::make_unique<KELO_SG_EDITOR_PROPS>(window)),
       LOAD(std::make_unique<KELO_SG_EDITOR_LOAD>(window)),
       context(window),
       ticks([this](float seconds) { frame(seconds); }) {
@@ -41,8 +51,6 @@ KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
          { static_cast<POST_COMMAND*>(WLM_SCREEN.get()), static_cast<POST_COMMAND*>(CURVE_GL.get()),
            static_cast<POST_COMMAND*>(PROPS.get()), static_cast<POST_COMMAND*>(LOAD.get()) })
         if (child != nullptr) child->forwardTo(*this);
-    CURVE_GL->offersGridEditor = PROPS != nullptr;  // the grid editor stands beside it
-    if (PROPS == nullptr) addAndMakeVisible(keys);
     ticks.wake();
 }
 
@@ -75,6 +83,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
         for (std::size_t i = 0; i < generator->SG_LFO_SHAPE.size(); ++i)
             if (hasNewerStroke(static_cast<int>(i), lastStroke))
                 generator->SG_LFO_SHAPE[i].copy_from_store_keep_ELS(&old->SG_LFO_SHAPE[i]);
+    if (isSame && loads == sameLoad) keepTools(old->settings, generator->settings);
     if (!isSame || isLoaded) {
         isUnsent = false;
         lastStrokeOf.fill(0);
@@ -88,7 +97,6 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     if (isOtherShape) CURVE_GL->showMorph(nullptr);
     loadEditedShape(!isOtherShape);
     CURVE_GL->followGenerator(*generator);
-    keys.setTitle(juce::String::fromUTF8(generator->looks->SG_FINAL_LABEL).upToFirstOccurrenceOf(":", false, false));
     LOAD->update_SG_Current(generator);
     if (PROPS != nullptr) PROPS->update_SG_Current(generator);
     WLM_SCREEN->update_SG_Current(generator);
@@ -229,12 +237,27 @@ void KELO_SG_EDITOR_COMMON::visibilityChanged() {
 
 void KELO_SG_EDITOR_COMMON::frame(float seconds) {
     if (!isShowing()) return;
-    const juce::ModifierKeys keys = juce::ModifierKeys::getCurrentModifiersRealtime();
-    if (std::exchange(context.keys, keys) != keys) CURVE_GL->repaint();  // captions say what Shift does
-    const bool isKnobHeld = PROPS != nullptr && PROPS->isMorphKnobHeld();
+    readKeys();
+    PROPS->frame(seconds);
+    const bool isKnobHeld = PROPS->isMorphKnobHeld();
     if (std::exchange(wasKnobHeld, isKnobHeld) != isKnobHeld) resized();
     CURVE_GL->frame(seconds);
     if (is_showing_load) LOAD->frame();
+}
+
+/// For all panels of the editor, since each question may be a round trip to the system's display server.
+void KELO_SG_EDITOR_COMMON::readKeys() {
+    juce::ModifierKeys keys = juce::ModifierKeys::getCurrentModifiersRealtime();
+    const bool hasKeyboard = getTopLevelComponent()->hasKeyboardFocus(true);
+    if (std::exchange(hadKeyboard, hasKeyboard) && !hasKeyboard && keys.isAnyModifierKeyDown()) {
+        hasLostKeys = true;  // they are the next window's
+        PROPS->forgetKeys();
+    }
+    hasLostKeys = hasLostKeys && keys.isAnyModifierKeyDown();
+    if (hasLostKeys) keys = keys.withOnlyMouseButtons();
+    if (std::exchange(context.keys, keys) == keys) return;
+    if (SG_Current != nullptr) CURVE_GL->followGenerator(*SG_Current);  // Shift snaps
+    CURVE_GL->repaint();                                                // captions say what it does
 }
 
 void KELO_SG_EDITOR_COMMON::resized() {
@@ -247,8 +270,6 @@ void KELO_SG_EDITOR_COMMON::resized() {
         PROPS->setBounds(split + 2, 0, width - split - 2, juce::roundToInt(0.96f * static_cast<float>(height)));
         PROPS->setVisible(!is_showing_load);
     }
-    keys.setBounds(split + 2, 0, width - split - 2, height);
-    keys.setVisible(!is_showing_load);
     if (showsGrid) {  // the curve is a small picture below the grid editor's panel
         const juce::Rectangle<int> panel = PROPS->getBounds();
         const float scale = static_cast<float>(PROPS->grid_panel_width) / static_cast<float>(split);

@@ -7,7 +7,6 @@
 
 #include "engine/shapes/sg_processor.h"
 #include "gui/shape_editor/curve_view.h"
-#include "gui/shape_editor/editor_keys.h"
 #include "gui/shape_editor/grid_screen.h"
 #include "gui/shape_editor/shape_browser.h"
 #include "gui/shape_editor/tool_panel.h"
@@ -52,7 +51,6 @@ public:
     std::unique_ptr<KELO_SG_EDITOR_WAVLOOM_SCREEN> WLM_SCREEN;
     std::unique_ptr<KELO_SG_EDITOR_CURVE_GL> CURVE_GL;
     std::unique_ptr<KELO_SG_EDITOR_PROPS> PROPS;
-    EditorKeys keys;  // where there is no tool panel
     std::unique_ptr<KELO_SG_EDITOR_LOAD> LOAD;
 
     void handleCommandMessage(int command) override;
@@ -63,6 +61,7 @@ public:
 
 private:
     void frame(float seconds);
+    void readKeys();
     void timerCallback() override;  // an edit waits for its turn
 
     const KELO_SHAPE_Store* editedStore() const noexcept;
@@ -95,6 +94,7 @@ private:
     double sentMs = 0.0;
     bool multi_undo_stored = false, hasDeclinedUndo = false;
     bool wasKnobHeld = false;
+    bool hadKeyboard = false, hasLostKeys = false;  // held keys count again once all are up
     float split_ratio = 0.75f;
 };
 

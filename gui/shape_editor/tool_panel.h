@@ -1,15 +1,29 @@
-// Beside the curve: tools, functions, input knobs, and one tile for each shape.
+// Beside the curve: tools, functions, the morph, and one tile for each shape.
+//
+// It edits no shape itself. Buttons tell the editor's window what to do with the curve; what concerns the generator
+// goes to the engine, and into the window's copy when the curve view needs it at once.
 #pragma once
 
 #include "gui/editor_context.h"
 #include "gui/help_panel.h"
+#include "gui/plus_button.h"
+#include "gui/shape_editor/close_button.h"
+#include "gui/shape_editor/grid_slot_panel.h"
+#include "gui/shape_editor/knob_holder.h"
+#include "gui/shape_editor/shape_strip.h"
 #include "gui/shape_editor/step_stamp.h"
+#include "gui/shape_editor/tool_button.h"
 
 namespace tovex {
+
+/// The next number of grid steps that the buttons and the wheel offer; `isFine` counts one by one. 64 and 2 are
+/// neighbours.
+int stepGrid(int steps, bool isUp, bool isFine) noexcept;
 
 class KELO_SG_EDITOR_PROPS : public juce::Component, public POST_COMMAND {
 public:
     explicit KELO_SG_EDITOR_PROPS(EditorContext& context);
+    ~KELO_SG_EDITOR_PROPS() override;
 
     // --- From the editor's window
     void update_SG_Current(SG* generator);  // a new copy of the generator, perhaps of another one
@@ -20,10 +34,12 @@ public:
     void flashTiles();                      // refused: there are ten shapes already
     bool isMorphKnobHeld() const;           // dragged, or still running out: the curve view keeps its full size
     std::array<int, 3> gridGuides() const;  // heights of the grid panel's three rows in the middle, in this panel
+    void frame(float seconds);              // once a frame, after the held keys have been read
+    void forgetKeys();                      // the window has lost the keyboard: nobody has let them go
 
     // What both read and write.
-    int current_tool = 0;       // button 0..5 that was clicked last; held keys show others
-    int hovered_function = -1;  // button 11..28 under the mouse
+    int current_tool = pointTool;  // that was chosen last; held keys show others
+    int hovered_function = -1;     // button 11..28 under the mouse
     bool rate_display = false;
     bool value_shown = false;  // in place of the caption: what a drag has come to, in steps of the grid
     float shown_value = 0.0f;
@@ -38,13 +54,54 @@ public:
     void clearTiles();
     void setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
 
-    void restore_from_clicked();
-    void showCaption(const juce::String& text);  // in place of a knob's name
+    void restore_from_clicked();                 // shows the chosen tool again
+    void showCaption(const juce::String& text);  // in place of the knob's name
     void set_Preference(int index, bool on);
     void setFade(float level);  // 0 clear .. 1 black
 
+    void handleCommandMessage(int command) override;
+    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& wheel) override;
+    void paint(juce::Graphics& g) override;
+    void paintOverChildren(juce::Graphics& g) override;
+    void resized() override;
+
 private:
+    KELO_SG_EDITOR_BUTTON& button(int id) { return *buttons[static_cast<std::size_t>(id)]; }
+    bool isGridShape() const;
+    int toolOfKeys() const;  // the one that held keys stand for, else the chosen one
+    void showTool(int tool);
+    void chooseTool(int command);
+    void followKeys();
+    void setSnap(bool isOn);
+    void linkGrid(bool isOn);
+    void setGrid(int buttonId, int steps);
+    void setMorphMode(int mode);
+    void showHelpOfButton();
+    void showHelp(int id, const char* name, const char* hint);
+    void flashAfter(int command);
+    void addShape(bool isFlat);
+    void deleteClosedShape();
+    void selectShape();
+    void askWhatToDelete();
+    void confirmDeletion(int choice, int shape, int count);
+    void reorder();
+    void sendRates();
+
     EditorContext& context;
+    SG* current_sg = nullptr;
+
+    std::array<std::unique_ptr<KELO_SG_EDITOR_BUTTON>, toolButtonCount> buttons;
+    ShapeStrip tiles;
+    KELO_SG_EDITOR_WAVLOOM grid_panel;
+    KELO_KNOB_SHOW morph_holder{ InputSlot::morph };
+    KELO_FX_LOAD add_button;
+    KELO_SG_EDITOR_CLOSE close_button;
+
+    juce::ModifierKeys heldKeys;
+    std::optional<int> sentMorphMode;  // until a copy has come
+    bool wheel_reversed = false;
+    float wheel_accumulator = 0.0f;  // steps
+    float fade_level = 1.0f;
 };
 
 }  // namespace tovex
