@@ -132,41 +132,36 @@ float KELO_SG_KNOB::angleOf(float value) const noexcept {
 void KELO_SG_KNOB::paint(juce::Graphics& g) {
     if (valueRecord == nullptr || getWidth() <= 0 || getHeight() <= 0) return;
     const KELO_SG_KNOB_VALUE& shown = *valueRecord;
-    const float height = static_cast<float>(getHeight()), width = static_cast<float>(getWidth());
-    const float knob = static_cast<float>(std::min(getWidth() / 2, getHeight() / 2) - 2), ring = knob * 0.73f * 0.94f;
-    const juce::Point centre(width * 0.5f, height * 0.5f);
-    const bool hasRing = shown.arcStyle == 0 || shown.arcStyle == 1;
+    const juce::Point<float> centre = getLocalBounds().toFloat().getCentre();
+    const float radius = 0.37f * static_cast<float>(std::min(getWidth(), getHeight()));
 
-    if (hasRing) {
-        juce::Path track, arc;
-        track.addPieSegment(around(centre, 1.08f * ring), angleOf(0.0f), angleOf(1.0f), 0.6f);
-        g.setColour(juce::Colour(0xff212121));
-        g.fillPath(track);
-        const bool isCentred = shown.arcStyle == 1 && std::abs(shown.shownValue - 0.5f) < 0.002f;
-        const float start = shown.arcStyle == 1 ? 2.0f * pi : angleOf(0.0f), end = angleOf(shown.shownValue);
-        arc.addPieSegment(around(centre, 1.07f * ring), isCentred ? 2.0f * pi - 0.08f : std::min(start, end),
-                          isCentred ? 2.0f * pi + 0.08f : std::max(start, end), 0.64f);
-        g.setColour(isCentred ? juce::Colour(0xffcacaca) : arcColourCustom ? arcColour : panelColour::value);
-        g.fillPath(arc);
-        g.setColour(juce::Colours::black);
-        g.strokePath(track, juce::PathStrokeType(height * 0.0194f));
+    if (shown.arcStyle == 0 || shown.arcStyle == 1) {
+        const auto fillRing = [&](float from, float to, float hole, juce::Colour colour) {
+            juce::Path ring;
+            ring.addPieSegment(around(centre, radius), std::min(from, to), std::max(from, to), hole);
+            g.setColour(colour);
+            g.fillPath(ring);
+        };
+        constexpr float top = 2.0f * pi;
+        fillRing(angleOf(0.0f), angleOf(1.0f), 0.6f, juce::Colour(0xff212121));
+        const juce::Colour colour = arcColourCustom ? arcColour : panelColour::value;
+        if (shown.arcStyle == 1 && std::abs(shown.shownValue - 0.5f) < 0.002f)
+            fillRing(top - 0.08f, top + 0.08f, 0.64f, juce::Colour(0xffcacaca));  // in the middle: only a mark
+        else
+            fillRing(shown.arcStyle == 1 ? top : angleOf(0.0f), angleOf(shown.shownValue), 0.64f, colour);
     }
-    g.setColour(juce::Colours::black);
-    g.fillEllipse(getLocalBounds().toFloat().reduced(0.226f * height));
-    g.setColour(juce::Colours::darkgrey);
-    g.drawEllipse(getLocalBounds().toFloat().reduced(0.246f * height), 1.0f);
     if (highlighted) {
         g.setColour(juce::Colours::royalblue.withAlpha(0.21f));
-        g.fillEllipse(getLocalBounds().toFloat().reduced(0.22f * width));
+        g.fillEllipse(around(centre, 0.75f * radius));
     }
     const float angle = angleOf(shown.value);
     const juce::Point direction(std::sin(angle), -std::cos(angle));
     juce::Path pointer;
-    pointer.startNewSubPath(centre + direction * (0.15f * knob));
-    pointer.lineTo(centre + direction * (0.46f * knob));
+    pointer.startNewSubPath(centre + direction * (0.1f * radius));
+    pointer.lineTo(centre + direction * (0.5f * radius));
     g.setColour(juce::Colour(isMouseOver() || dragging ? 0xffffffff : 0xffe7e7e7));
-    g.strokePath(pointer,
-                 juce::PathStrokeType(0.05f * height, juce::PathStrokeType::mitered, juce::PathStrokeType::rounded));
+    g.strokePath(pointer, juce::PathStrokeType(std::max(1.2f, 0.12f * radius), juce::PathStrokeType::mitered,
+                                               juce::PathStrokeType::butt));
 }
 
 }  // namespace tovex

@@ -1,6 +1,7 @@
 #include "plugin/shape_lists.h"
 
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
 
 #include <algorithm>
@@ -32,6 +33,7 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             if (undoCopy != UndoCopy::restore) next->grid = live->grid;
             if (undoCopy == UndoCopy::restore) next->settings.SG_SHAPE_MORPH_MODE = live->undo_shapes->morphMode;
             isShown = chain.isEdited(generator);
+            if (isShown) *next->looks = *live->looks;  // its name and colours stand in the editor
             shown.lastStroke = chain.editor.LAST_STROKE;
             shown.loads = chain.editor.LOADS;
         }

@@ -14,7 +14,8 @@ KELO_KNOB_SHOW::KELO_KNOB_SHOW(int slot) : slot_index(slot) {
         if (message != KELO_SG_KNOB::pressed && onChange != nullptr)
             onChange(record.value, message == KELO_SG_KNOB::released);
     };
-    knob.addMouseListener(this, false);  // it covers most of this
+    setInterceptsMouseClicks(false, true);  // its corners lie over other buttons
+    knob.addMouseListener(this, false);
     addAndMakeVisible(knob);
 }
 
@@ -39,7 +40,7 @@ void KELO_KNOB_SHOW::frame(float seconds) {
 }
 
 void KELO_KNOB_SHOW::resized() {
-    // The disc fills three quarters of the knob: it can reach under the name.
+    // The ring fills three quarters of the knob, which can reach under the name.
     const int side = juce::roundToInt(0.88f * static_cast<float>(getHeight()));
     knob.setBounds((getWidth() - side) / 2, getHeight() - side, side, side);
 }
@@ -48,7 +49,7 @@ void KELO_KNOB_SHOW::paint(juce::Graphics& g) {
     constexpr const char* names[] = { "In",     "Up", "Down", "Inertia", "MORPH", "Rate", "Sync",  "REC",  "Range",
                                       "Offset", "A",  "D",    "S",       "R",     "Trig", "Other", "Proc", "Mixer" };
     const float height = static_cast<float>(getHeight());
-    g.setFont(editorFont(FontRole::text, 0.25f * height));
+    g.setFont(editorFont(FontRole::text, 0.235f * height));
     g.setColour(juce::Colours::white.withAlpha(text.isEmpty() ? 0.5f : 0.9f));
     g.drawText(text.isEmpty() ? juce::translate(names[slot_index]) : text,
                getLocalBounds().withHeight(juce::roundToInt(0.28f * height)), juce::Justification::centred);

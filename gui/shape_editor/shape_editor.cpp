@@ -23,7 +23,7 @@ bool isSameDrawing(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcep
                       });
 }
 
-/// Only the editor changes these. A copy after an edit may have left the engine before the last click.
+/// While it is open, only the editor changes these. A copy may have left the engine before the last click.
 void keepTools(const SG_Settings& present, SG_Settings& copy) noexcept {
     copy.SG_PENCIL_MODE = present.SG_PENCIL_MODE;
     copy.SG_GRID_X = present.SG_GRID_X;
@@ -83,7 +83,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
         for (std::size_t i = 0; i < generator->SG_LFO_SHAPE.size(); ++i)
             if (hasNewerStroke(static_cast<int>(i), lastStroke))
                 generator->SG_LFO_SHAPE[i].copy_from_store_keep_ELS(&old->SG_LFO_SHAPE[i]);
-    if (isSame && loads == sameLoad) keepTools(old->settings, generator->settings);
+    if (!std::exchange(isOpening, false) && isSame && !isLoaded) keepTools(old->settings, generator->settings);
     if (!isSame || isLoaded) {
         isUnsent = false;
         lastStrokeOf.fill(0);
@@ -230,7 +230,9 @@ void KELO_SG_EDITOR_COMMON::finishEdit() {
 }
 
 void KELO_SG_EDITOR_COMMON::visibilityChanged() {
-    if (!isVisible()) finishEdit();
+    if (isVisible()) return;
+    finishEdit();
+    isOpening = true;  // next time with the tool that it is opened for
 }
 
 // --- Place and time

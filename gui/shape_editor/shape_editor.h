@@ -93,7 +93,7 @@ private:
     bool isUnsent = false;
     double sentMs = 0.0;
     bool multi_undo_stored = false, hasDeclinedUndo = false;
-    bool wasKnobHeld = false;
+    bool isOpening = true, wasKnobHeld = false;
     bool hadKeyboard = false, hasLostKeys = false;  // held keys count again once all are up
     float split_ratio = 0.75f;
 };

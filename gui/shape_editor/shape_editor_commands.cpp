@@ -112,6 +112,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
             return LOAD->Load_All_Shapes();
         case C::browserLoaded:
             post(command::RefreshShapeEditor{});
+            tellToolPanel(C::pointEditor);  // as the engine does
             return closeBrowser();
         case C::gridAdd:
         case C::gridRecall:

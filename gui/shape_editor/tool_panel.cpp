@@ -488,11 +488,12 @@ void KELO_SG_EDITOR_PROPS::resized() {
                        .toNearestInt()
                        .expanded(1));
     morph_holder.setBounds(
-        juce::Rectangle<float>(across(0.25f), 0.1f * h).withCentre({ across(0.115f), 0.1f * h }).toNearestInt());
+        juce::Rectangle<float>(across(0.25f), 0.1f * h).withCentre({ across(0.115f), 0.111f * h }).toNearestInt());
     const float disc = 0.048f * h;
-    add_button.setBounds(juce::Rectangle<float>(3.0f * disc, 1.34f * disc)
-                             .withCentre({ across(0.88f) - (0.73f - 0.5f) * 3.0f * disc, middle })
-                             .toNearestInt());
+    add_button.setBounds(
+        juce::Rectangle<float>(3.0f * disc, 1.34f * disc)
+            .withCentre({ across(0.88f) - (0.73f - 0.5f) * 3.0f * disc, static_cast<float>(top) + 0.048f * h })
+            .toNearestInt());
 
     const int gridTop = button(toolButtonCount - 2).getY();
     grid_panel_width = area;
