@@ -116,7 +116,7 @@ void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, in
 void KELO_GUI_MAIN::setPreference(int index, bool on) {
     if (index < 0 || index >= Preference::count) return;
     context.preferences[static_cast<std::size_t>(index)] = on;
-    if (sgEditor != nullptr && sgEditor->PROPS != nullptr) sgEditor->PROPS->set_Preference(index, on);
+    if (sgEditor != nullptr) sgEditor->PROPS->set_Preference(index, on);
 }
 
 bool KELO_GUI_MAIN::keyPressed(const juce::KeyPress& key) {

@@ -25,29 +25,25 @@ std::unique_ptr<Object> payloadOf(COMMAND_POST& record) {
     return record.payload.take<Object>();
 }
 
-// The shape editor's panels are there when they are there.
+// The shape editor is there when it has been opened once.
 template <typename Action>
 void withEditor(Main& main, Action&& action) {
     if (auto* const editor = main.shapeEditor()) action(*editor);
 }
 template <typename Action>
 void withTools(Main& main, Action&& action) {
-    withEditor(main, [&](auto& editor) {
-        if (editor.PROPS != nullptr) action(*editor.PROPS);
-    });
+    withEditor(main, [&](auto& editor) { action(*editor.PROPS); });
 }
 template <typename Action>
 void withTilePanels(Main& main, Action&& action) {
     withEditor(main, [&](auto& editor) {
-        if (editor.PROPS != nullptr) action(*editor.PROPS);
-        if (editor.LOAD != nullptr) action(*editor.LOAD);
+        action(*editor.PROPS);
+        action(*editor.LOAD);
     });
 }
 template <typename Action>
 void withGrid(Main& main, Action&& action) {
-    withEditor(main, [&](auto& editor) {
-        if (editor.WLM_SCREEN != nullptr) action(*editor.WLM_SCREEN);
-    });
+    withEditor(main, [&](auto& editor) { action(*editor.WLM_SCREEN); });
 }
 
 // ------------------------------------------------------------------------------------------------ presets

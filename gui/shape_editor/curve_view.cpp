@@ -287,7 +287,7 @@ void KELO_SG_EDITOR_CURVE_GL::layOut() {
     const float x = w - side - std::max(1.0f, 0.0022f * w), y = h - side - gap, height = side;
     overviewStrip = { x * (1.0f - zoom.zoomAmount), y, x * zoom.zoomAmount + side, height };
     magnifierButton = { x, y, side, height };
-    const bool hasGridEditor = offersGridEditor && shapeKind == SgMode::lfo;
+    const bool hasGridEditor = shapeKind == SgMode::lfo;
     gridCreateButton = hasGridEditor ? juce::Rectangle<float>(x, gap, side, side) : juce::Rectangle<float>();
     gridRecallButton = hasGridEditor && hasRecall() ? juce::Rectangle<float>(x - 1.45f * side, gap, 1.41f * side, side)
                                                     : juce::Rectangle<float>();

@@ -20,7 +20,6 @@ public:
     CurveZoom zoom;
     /// Called whenever the tools may have changed the curve; `tools.sheet` says what has happened.
     std::function<void()> onEdit = [] {};
-    bool offersGridEditor = true;  // else its buttons are missing: work begun there could not be seen
 
     // --- From the editor's window
     void followGenerator(const SG& generator);  // its colours, its kind and its grid

@@ -41,7 +41,7 @@ void KELO_KNOB_SHOW::frame(float seconds) {
 
 void KELO_KNOB_SHOW::resized() {
     // The ring fills three quarters of the knob, which can reach under the name.
-    const int side = juce::roundToInt(0.88f * static_cast<float>(getHeight()));
+    const int side = juce::roundToInt(0.77f * static_cast<float>(getHeight()));
     knob.setBounds((getWidth() - side) / 2, getHeight() - side, side, side);
 }
 
@@ -49,10 +49,10 @@ void KELO_KNOB_SHOW::paint(juce::Graphics& g) {
     constexpr const char* names[] = { "In",     "Up", "Down", "Inertia", "MORPH", "Rate", "Sync",  "REC",  "Range",
                                       "Offset", "A",  "D",    "S",       "R",     "Trig", "Other", "Proc", "Mixer" };
     const float height = static_cast<float>(getHeight());
-    g.setFont(editorFont(FontRole::text, 0.235f * height));
+    g.setFont(editorFont(FontRole::text, 0.205f * height));
     g.setColour(juce::Colours::white.withAlpha(text.isEmpty() ? 0.5f : 0.9f));
     g.drawText(text.isEmpty() ? juce::translate(names[slot_index]) : text,
-               getLocalBounds().withHeight(juce::roundToInt(0.28f * height)), juce::Justification::centred);
+               getLocalBounds().withHeight(juce::roundToInt(0.23f * height)), juce::Justification::centred);
 }
 
 void KELO_KNOB_SHOW::mouseEnter(const juce::MouseEvent&) {

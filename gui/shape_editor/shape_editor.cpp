@@ -46,11 +46,11 @@ KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
     for (juce::Component* child :
          { static_cast<juce::Component*>(WLM_SCREEN.get()), static_cast<juce::Component*>(CURVE_GL.get()),
            static_cast<juce::Component*>(PROPS.get()), static_cast<juce::Component*>(LOAD.get()) })
-        if (child != nullptr) addChildComponent(child);
+        addChildComponent(child);
     for (POST_COMMAND* child :
          { static_cast<POST_COMMAND*>(WLM_SCREEN.get()), static_cast<POST_COMMAND*>(CURVE_GL.get()),
            static_cast<POST_COMMAND*>(PROPS.get()), static_cast<POST_COMMAND*>(LOAD.get()) })
-        if (child != nullptr) child->forwardTo(*this);
+        child->forwardTo(*this);
     ticks.wake();
 }
 
@@ -98,7 +98,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     loadEditedShape(!isOtherShape);
     CURVE_GL->followGenerator(*generator);
     LOAD->update_SG_Current(generator);
-    if (PROPS != nullptr) PROPS->update_SG_Current(generator);
+    PROPS->update_SG_Current(generator);
     WLM_SCREEN->update_SG_Current(generator);
     resized();
 }
@@ -125,7 +125,7 @@ void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
 
 void KELO_SG_EDITOR_COMMON::shapeChanged(int index) {
     if (index == editedIndex) loadEditedShape(true);
-    if (PROPS != nullptr) PROPS->shapeChanged(index);
+    PROPS->shapeChanged(index);
     LOAD->shapeChanged(index);
 }
 
@@ -143,7 +143,7 @@ void KELO_SG_EDITOR_COMMON::reset_SG_SHAPE_SELECT() {
     }
     CURVE_GL->tools.functions.functionRepeatLevel = -1;
     CURVE_GL->followGenerator(*SG_Current);
-    if (PROPS != nullptr) PROPS->reset_SG_SHAPE_SELECT();
+    PROPS->reset_SG_SHAPE_SELECT();
     LOAD->reset_SG_SHAPE_SELECT();
     resized();
 }
@@ -183,7 +183,7 @@ bool KELO_SG_EDITOR_COMMON::isInGesture() const noexcept {
 
 void KELO_SG_EDITOR_COMMON::setFade(float level) {
     CURVE_GL->setFade(level);
-    if (PROPS != nullptr) PROPS->setFade(level);
+    PROPS->setFade(level);
     LOAD->setFade(level);
     WLM_SCREEN->setFade(level);
 }
@@ -216,7 +216,7 @@ void KELO_SG_EDITOR_COMMON::sendEdit() {
     sentMs = juce::Time::getMillisecondCounterHiRes();
     post({ command::DrawShape{ SG_Current->settings, editedIndex, strokes, loadCount },
            CommandPayload(std::make_unique<ShapeStroke>(*SG_Current, editedIndex)) });
-    if (PROPS != nullptr) PROPS->shapeChanged(editedIndex);
+    PROPS->shapeChanged(editedIndex);
 }
 
 void KELO_SG_EDITOR_COMMON::timerCallback() {
@@ -266,12 +266,10 @@ void KELO_SG_EDITOR_COMMON::resized() {
     const int width = getWidth(), height = getHeight();
     if (width < 1 || height < 1) return;
     const int split = juce::roundToInt(split_ratio * static_cast<float>(width));
-    const bool showsGrid = isGridShape() && !wasKnobHeld && PROPS != nullptr;
+    const bool showsGrid = isGridShape() && !wasKnobHeld;
 
-    if (PROPS != nullptr) {
-        PROPS->setBounds(split + 2, 0, width - split - 2, juce::roundToInt(0.96f * static_cast<float>(height)));
-        PROPS->setVisible(!is_showing_load);
-    }
+    PROPS->setBounds(split + 2, 0, width - split - 2, juce::roundToInt(0.96f * static_cast<float>(height)));
+    PROPS->setVisible(!is_showing_load);
     if (showsGrid) {  // the curve is a small picture below the grid editor's panel
         const juce::Rectangle<int> panel = PROPS->getBounds();
         const float scale = static_cast<float>(PROPS->grid_panel_width) / static_cast<float>(split);
@@ -288,7 +286,7 @@ void KELO_SG_EDITOR_COMMON::resized() {
     WLM_SCREEN->setVisible(showsGrid && !is_showing_load);
     if (showsGrid) {
         WLM_SCREEN->setBounds(0, 0, split, height);
-        const auto rows = PROPS != nullptr ? PROPS->gridGuides() : std::array<int, 3>{};
+        const auto rows = PROPS->gridGuides();
         WLM_SCREEN->setAnchors({ static_cast<float>(CURVE_GL->getBounds().getCentreY()), static_cast<float>(rows[0]),
                                  static_cast<float>(rows[1]), static_cast<float>(rows[2]) });
     }

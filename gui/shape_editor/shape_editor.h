@@ -47,7 +47,6 @@ public:
     SG* SG_Current = nullptr;      // null until the first copy has come
     bool is_showing_load = false;  // the shape browser is open
 
-    // Null until they exist.
     std::unique_ptr<KELO_SG_EDITOR_WAVLOOM_SCREEN> WLM_SCREEN;
     std::unique_ptr<KELO_SG_EDITOR_CURVE_GL> CURVE_GL;
     std::unique_ptr<KELO_SG_EDITOR_PROPS> PROPS;

@@ -82,7 +82,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::buttonLeft:
             return CURVE_GL->previewFunctions(command != C::buttonLeft);
         case C::captionChanged:
-            if (PROPS != nullptr) CURVE_GL->hoverFunction(PROPS->hovered_function);
+            CURVE_GL->hoverFunction(PROPS->hovered_function);
             return;
         case C::copy:
             return copy();
@@ -118,20 +118,19 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::gridRecall:
             return startGridEditor(command == C::gridRecall);
         case C::flashTiles:
-            if (PROPS != nullptr) PROPS->flashTiles();
+            PROPS->flashTiles();
             return;
         case C::valueShown:
         case C::valueHidden:
             return showWay(command == C::valueShown ? CURVE_GL->wayInSteps() : 0.0f);
         case C::helpZoneChanged:
-            if (PROPS != nullptr)
-                if (const juce::String text = helpOfZone(CURVE_GL->helpZone()); text.isNotEmpty())
-                    PROPS->help.set_Current_Help(text, CURVE_GL->helpZone());
+            if (const juce::String text = helpOfZone(CURVE_GL->helpZone()); text.isNotEmpty())
+                PROPS->help.set_Current_Help(text, CURVE_GL->helpZone());
             return;
         case C::flashFunctions:
             return CURVE_GL->flashFunctions();
         case C::stampChanged:
-            if (PROPS != nullptr) tools.pencils.stamp = PROPS->stamp;
+            tools.pencils.stamp = PROPS->stamp;
             return;
         default:
             return;
@@ -139,11 +138,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
 }
 
 void KELO_SG_EDITOR_COMMON::tellToolPanel(int command) {
-    // The panel lights its button and hands the command back. Without one, the tool is chosen all the same.
-    if (PROPS != nullptr)
-        PROPS->postCommandMessage(command);
-    else
-        handleCommandMessage(command);
+    PROPS->postCommandMessage(command);  // lights its button and hands the command back
 }
 
 void KELO_SG_EDITOR_COMMON::setMode(int command) {
@@ -152,7 +147,7 @@ void KELO_SG_EDITOR_COMMON::setMode(int command) {
         CURVE_GL->tools.setMode(found->second, command == EditorCommand::blockEditorAll);
         CURVE_GL->repaint();
     }
-    if (PROPS != nullptr) PROPS->setRateDisplay(found->second == PencilMode::block);
+    PROPS->setRateDisplay(found->second == PencilMode::block);
 }
 
 void KELO_SG_EDITOR_COMMON::apply(ShapeFunction function) {
@@ -254,14 +249,14 @@ void KELO_SG_EDITOR_COMMON::openBrowser() {
     is_showing_load = true;
     LOAD->Load_All_Shapes();  // each time: other windows save curves, too
     if (SG_Current != nullptr) post(command::RequestGenerator{ SG_Current->settings });
-    if (PROPS != nullptr) PROPS->update_visible_elements();
+    PROPS->update_visible_elements();
     resized();
     repaint();
 }
 
 void KELO_SG_EDITOR_COMMON::closeBrowser() {
     if (!std::exchange(is_showing_load, false)) return;
-    if (PROPS != nullptr) PROPS->update_visible_elements();
+    PROPS->update_visible_elements();
     resized();
     repaint();
 }
@@ -276,7 +271,7 @@ void KELO_SG_EDITOR_COMMON::startGridEditor(bool recalls) {
 }
 
 void KELO_SG_EDITOR_COMMON::showWay(float steps) {
-    if (PROPS == nullptr || (PROPS->value_shown == (steps != 0.0f) && PROPS->shown_value == steps)) return;
+    if (PROPS->value_shown == (steps != 0.0f) && PROPS->shown_value == steps) return;
     PROPS->value_shown = steps != 0.0f;
     PROPS->shown_value = steps;
     PROPS->repaint();

@@ -148,7 +148,7 @@ void KELO_SG_EDITOR_BUTTON::paint(juce::Graphics& g) {
                  ink);
     }
     g.setColour(ink);
-    g.setFont(editorFont(FontRole::text, 0.36f * height));
+    g.setFont(editorFont(FontRole::text, (row.kind == B::cycle ? 0.42f : 0.36f) * height));
     if (row.look.icon == nullptr)
         g.drawText(caption, body, Justification::centred);
     else if (caption.containsChar('\n'))

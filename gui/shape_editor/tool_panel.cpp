@@ -466,7 +466,10 @@ void KELO_SG_EDITOR_PROPS::resized() {
     const int area = width - tileWidth;  // of the buttons
     const auto across = [area](float part) { return part * static_cast<float>(area); };
     tiles.strip.setBounds(area, top, tileWidth, height - top);
-    close_button.setBounds(width - top + 4, 4, top - 9, top - 9);
+    const float corner = static_cast<float>(top);
+    close_button.setBounds(juce::Rectangle<float>(0.62f * corner, 0.62f * corner)
+                               .withCentre({ static_cast<float>(width) - 0.55f * corner, 0.46f * corner })
+                               .toNearestInt());
 
     const juce::Rectangle<float> grid(across(0.03f), 0.15f * h, across(0.952f), 0.85f * h);
     const float rowHeight = grid.getHeight() / 10.0f, gap = 0.015f * rowHeight;
@@ -488,7 +491,7 @@ void KELO_SG_EDITOR_PROPS::resized() {
                        .toNearestInt()
                        .expanded(1));
     morph_holder.setBounds(
-        juce::Rectangle<float>(across(0.25f), 0.1f * h).withCentre({ across(0.115f), 0.111f * h }).toNearestInt());
+        juce::Rectangle<float>(across(0.25f), 0.114f * h).withCentre({ across(0.115f), 0.104f * h }).toNearestInt());
     const float disc = 0.048f * h;
     add_button.setBounds(
         juce::Rectangle<float>(3.0f * disc, 1.34f * disc)
