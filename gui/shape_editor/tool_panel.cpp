@@ -79,6 +79,7 @@ void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
         post(command::RequestGenerator{ settings });
     }
     current_sg = generator;
+    isListOutdated = false;
     tiles.setGenerator(generator);
     value_shown = false;
 
@@ -227,6 +228,7 @@ void KELO_SG_EDITOR_PROPS::mouseWheelMove(const juce::MouseEvent&, const juce::M
 
 void KELO_SG_EDITOR_PROPS::addShape(bool isFlat) {
     if (tiles.count() >= SG::maxShapes) return post(command::RefuseShape{});
+    isListOutdated = true;
     const float height = context.keys.isShiftDown() ? 1.0f : context.keys.isAltDown() ? 0.5f : 0.0f;
     post(command::AddShape{ .generator = current_sg->settings,
                             .after = current_sg->currentShape(),
@@ -236,11 +238,10 @@ void KELO_SG_EDITOR_PROPS::addShape(bool isFlat) {
 }
 
 void KELO_SG_EDITOR_PROPS::deleteClosedShape() {
-    const int shape = tiles.takeClosed();
-    // The next tile moves up under the mouse, and there is one step back for all: a double click takes one shape.
-    if (juce::Desktop::getInstance().getMainMouseSource().getNumberOfMultipleClicks() > 1) return;
-    if (shape >= 0 && tiles.count() > 1)
-        post(command::DeleteShape{ .generator = current_sg->settings, .shape = shape, .storesUndo = true });
+    const int shape = tiles.takeClosed(), count = tiles.count();
+    const bool isWorkedOn = isGridShape() && shape == count - 1;  // by the grid editor
+    if (shape < 0 || count < 2 || isWorkedOn || std::exchange(isListOutdated, true)) return;
+    post(command::DeleteShape{ .generator = current_sg->settings, .shape = shape, .storesUndo = true });
 }
 
 void KELO_SG_EDITOR_PROPS::selectShape() {
@@ -295,7 +296,8 @@ void KELO_SG_EDITOR_PROPS::confirmDeletion(int choice, int shape, int count) {
     const int goingCount = deletion.count() - (choice == others ? 1 : 0);
     const auto answer = [this, deletion, shape, count, generator = SG_ID(current_sg->settings)](bool isOk) {
         // A preset may have brought another list while the question stood.
-        if (!isOk || tiles.count() != count || !(SG_ID(current_sg->settings) == generator)) return;
+        if (!isOk || tiles.count() != count || current_sg->settings != generator) return;
+        if (std::exchange(isListOutdated, true)) return;
         bool storesUndo = true;  // once for all of them
         for (int going = deletion.last; going >= deletion.first; --going)
             if (going != shape) post(command::DeleteShape{ generator, going, std::exchange(storesUndo, false) });

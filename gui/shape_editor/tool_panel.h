@@ -99,6 +99,7 @@ private:
 
     juce::ModifierKeys heldKeys;
     std::optional<int> sentMorphMode;  // until a copy has come
+    bool isListOutdated = false;       // until then a tile's place may be another shape's: none is deleted
     bool wheel_reversed = false;
     float wheel_accumulator = 0.0f;  // steps
     float fade_level = 1.0f;

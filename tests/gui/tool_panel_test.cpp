@@ -1,0 +1,229 @@
+// What the tool panel asks of the curve view and of the engine.
+#include "gui/shape_editor/tool_panel.h"
+
+#include "engine/chain/messages/shape_messages.h"
+#include "tests/support/temporary_home.h"
+#include "tests/support/window_rig.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+namespace tovex {
+namespace {
+
+using testing::ElementsAre;
+using C = EditorCommand;
+using Keys = juce::ModifierKeys;
+
+constexpr int leftClick = Keys::leftButtonModifier, rightClick = Keys::rightButtonModifier, shift = Keys::shiftModifier,
+              alt = Keys::altModifier;
+
+TEST(ToolButtons, AskForWhatTheirKeysSay) {
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    struct Case {
+        int id, left, right, shift, alt;  // commands
+        int held, released;               // what it shows then
+    };
+    const Case cases[] = {
+        { 0, 5005, 5005, 5005, 5005, 1, 1 },  { 1, 5006, 5006, 5006, 5006, 1, 1 },
+        { 2, 5007, 5007, 5007, 5007, 1, 1 },  { 3, 5008, 5008, 5008, 5008, 1, 1 },
+        { 4, 5009, 5009, 5009, 5009, 1, 1 },  { 5, 5010, 5010, 5010, 5010, 1, 1 },
+        { 6, 5012, 5013, 5012, 5013, 1, 1 },  { 7, 5014, 5015, 5014, 5014, 1, 0 },
+        { 8, 5018, 5019, 5018, 5019, 1, 1 },  { 9, 5016, 5017, 5016, 5016, 1, 0 },
+        { 10, 5063, 5064, 5062, 5063, 1, 1 }, { 11, 5051, 5051, 5051, 5051, 1, 0 },
+        { 12, 5052, 5052, 5052, 5052, 1, 0 }, { 13, 5053, 5053, 5053, 5053, 1, 0 },
+        { 14, 5054, 5054, 5054, 5054, 1, 0 }, { 15, 5031, 5031, 5031, 5031, 1, 0 },
+        { 16, 5034, 5034, 5034, 5034, 1, 0 }, { 17, 5032, 5033, 5032, 5032, 1, 0 },
+        { 18, 5035, 5035, 5035, 5035, 1, 0 }, { 19, 5041, 5041, 5040, 5061, 1, 0 },
+        { 20, 5060, 5060, 5060, 5060, 1, 0 }, { 21, 5055, 5055, 5055, 5055, 1, 0 },
+        { 22, 5056, 5056, 5056, 5056, 1, 0 }, { 23, 5037, 5037, 5037, 5037, 1, 0 },
+        { 24, 5036, 5036, 5036, 5036, 1, 0 }, { 25, 5038, 5038, 5038, 5038, 1, 0 },
+        { 26, 5039, 5039, 5039, 5039, 1, 0 }, { 27, 5042, 5042, 5042, 5042, 1, 0 },
+        { 28, 5059, 5059, 5059, 5059, 1, 0 }, { 29, 5044, 5044, 5044, 5044, 1, 0 },
+        { 30, 5050, 5050, 5050, 5050, 1, 0 },
+    };
+    for (const Case& c : cases) {
+        test::Listener parent;
+        KELO_SG_EDITOR_BUTTON button(c.id);
+        parent.addAndMakeVisible(button);
+        const auto press = [&](int keys) {
+            button.mouseDown(test::mouseAt(button, {}, {}, keys));
+            const int held = button.state();
+            button.mouseUp(test::mouseAt(button));
+            return held;
+        };
+        EXPECT_EQ(press(leftClick), c.held) << c.id;
+        EXPECT_EQ(button.state(), c.released) << c.id;
+        for (const int keys : { rightClick, leftClick | shift, leftClick | alt }) press(keys);
+        EXPECT_THAT(parent.take(), ElementsAre(c.left, c.right, c.shift, c.alt)) << c.id;
+    }
+}
+
+TEST(Grid, StepsUpAndDownItsLadder) {
+    struct Case {
+        int from, up, down, fineUp, fineDown;
+    };
+    constexpr Case cases[] = { { 1, 2, 64, 2, 64 },    { 2, 3, 64, 3, 64 },    { 3, 4, 2, 4, 2 },
+                               { 4, 6, 3, 5, 3 },      { 5, 6, 4, 6, 4 },      { 12, 16, 8, 13, 11 },
+                               { 13, 16, 12, 14, 12 }, { 48, 64, 32, 49, 47 }, { 50, 64, 48, 51, 49 },
+                               { 63, 64, 48, 64, 62 }, { 64, 2, 48, 2, 63 } };
+    for (const Case& c : cases) {
+        EXPECT_EQ(stepGrid(c.from, true, false), c.up) << c.from;
+        EXPECT_EQ(stepGrid(c.from, false, false), c.down) << c.from;
+        EXPECT_EQ(stepGrid(c.from, true, true), c.fineUp) << c.from;
+        EXPECT_EQ(stepGrid(c.from, false, true), c.fineDown) << c.from;
+    }
+}
+
+struct ToolPanel : testing::Test {
+    ToolPanel() {
+        window.addAndMakeVisible(panel);
+        panel.setBounds(0, 0, 260, 400);
+        give(3);
+    }
+    /// A copy as it comes from the engine.
+    void give(int shapes, int current = 1) {
+        const auto before = std::exchange(generator, std::make_unique<SG>());
+        generator->SG_LFO_SHAPE.resize(static_cast<std::size_t>(shapes));
+        generator->set_morph_position(positionOf(current, shapes));
+        if (before != nullptr) generator->settings.SG_PENCIL_MODE = before->settings.SG_PENCIL_MODE;
+        panel.update_SG_Current(generator.get());
+        window.take();
+    }
+    static float positionOf(int shape, int count) {
+        return count > 1 ? static_cast<float>(shape) / static_cast<float>(count - 1) : 0.0f;
+    }
+    void hold(int keys) {
+        rig.context.keys = Keys(keys);
+        panel.frame(0.016f);
+    }
+    /// What the engine gets, in short: numbers behind the code are the message's own.
+    std::vector<std::string> sent() {
+        test::pumpMessages();
+        std::vector<CommandRecord> records;
+        panel.fill_all_posts(records);
+        std::vector<std::string> texts;
+        for (const CommandRecord& record : records) {
+            std::ostringstream text;
+            text << record->code;
+            const auto add = [&](const auto* m, auto... fields) {
+                if (m != nullptr) ((text << ' ' << m->*fields), ...);
+            };
+            add(record->as<command::SetMorphMode>(), &command::SetMorphMode::mode);
+            add(record->as<command::SetPencil>(), &command::SetPencil::pencil);
+            add(record->as<command::SetGridX>(), &command::SetGridX::steps);
+            add(record->as<command::SetGridY>(), &command::SetGridY::steps);
+            add(record->as<command::LinkGrid>(), &command::LinkGrid::isLinked);
+            add(record->as<command::SetGridSnap>(), &command::SetGridSnap::isOn);
+            add(record->as<command::SelectShape>(), &command::SelectShape::shape);
+            add(record->as<command::DeleteShape>(), &command::DeleteShape::shape, &command::DeleteShape::storesUndo);
+            add(record->as<command::AddShape>(), &command::AddShape::after, &command::AddShape::isFlat,
+                &command::AddShape::height);
+            texts.push_back(text.str());
+        }
+        return texts;
+    }
+    std::vector<std::string> sentAfter(int command) {
+        panel.handleCommandMessage(command);
+        return sent();
+    }
+
+    test::WindowRig rig;
+    test::Listener window;
+    std::unique_ptr<SG> generator;
+    KELO_SG_EDITOR_PROPS panel{ rig.context };
+};
+
+TEST_F(ToolPanel, TellsTheEngineWhatIsChosen) {
+    struct Case {
+        int command, keys;
+        std::vector<std::string> sent;
+    };
+    const Case cases[] = {
+        { C::linePencil, 0, { "1077 1" } },
+        { C::stepPencil, 0, { "1077 4" } },
+        { C::decayPencil, 0, { "1077 2" } },
+        { C::attackPencil, 0, { "1077 3" } },
+        { C::blockEditorAll, 0, { "1077 5" } },
+        { C::pointEditor, 0, { "1077 0" } },
+        { C::snapOn, 0, { "1081 1" } },
+        { C::morphLinear, 0, { "1076 2" } },
+        { C::gridXUp, 0, { "1078 24", "1079 24" } },  // X and Y are linked at first
+        { C::gridYDown, 0, { "1079 16", "1078 16" } },
+        { C::gridLinkOff, 0, { "1080 0" } },
+        { C::gridYUp, shift, { "1079 17" } },
+        { C::gridLinkOn, 0, { "1080 1", "1079 16" } },
+        { C::plus, 0, { "1048 1 0 0" } },
+        { C::plusRight, 0, { "1048 1 1 0" } },
+        { C::plusRight, alt, { "1048 1 1 0.5" } },
+        { C::plusRight, alt | shift, { "1048 1 1 1" } },
+    };
+    for (const Case& c : cases) {
+        rig.context.keys = Keys(c.keys);
+        EXPECT_EQ(sentAfter(c.command), c.sent) << c.command;
+    }
+    give(10);
+    EXPECT_THAT(sent(), ElementsAre("1006")) << "the copy is older than the way of melting: another one is due";
+    EXPECT_THAT(sentAfter(C::plus), ElementsAre("1057"));
+    EXPECT_THAT(window.take(), testing::IsEmpty()) << "nothing was added";
+}
+
+TEST_F(ToolPanel, TurnsHeldKeysIntoToolsForAsLongAsTheyAreHeld) {
+    sentAfter(C::linePencil);
+    window.take();
+    hold(alt);
+    EXPECT_THAT(window.take(), ElementsAre(C::stepPencil));
+    give(4);
+    hold(alt);
+    hold(0);
+    EXPECT_THAT(window.take(), ElementsAre(C::linePencil)) << "what was chosen, also after a new copy";
+    EXPECT_TRUE(sent().empty()) << "the engine needn't know";
+
+    sentAfter(C::stepPencil);
+    hold(alt);
+    window.take();
+    panel.forgetKeys();
+    EXPECT_THAT(window.take(), ElementsAre(C::stepPencil)) << "the window has lost the keyboard";
+    hold(alt);
+    hold(0);
+    EXPECT_EQ(panel.current_tool, pointTool) << "the pencil's own key leads out of it";
+}
+
+TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
+    give(5);
+    struct Case {
+        int choice, shape;
+        std::vector<std::string> sent;
+    };
+    const Case cases[] = {
+        { 1, 2, { "1055 2", "1051 1 1", "1051 0 0" } },
+        { 2, 2, { "1055 2", "1051 4 1", "1051 3 0", "1051 1 0", "1051 0 0" } },
+        { 2, 4, { "1055 4", "1051 3 1", "1051 2 0", "1051 1 0", "1051 0 0" } },  // of the last one, too
+        { 3, 2, { "1055 2", "1051 4 1", "1051 3 0" } },
+        { 0, 2, { "1055 2" } },
+    };
+    const auto openMenu = [&](int shape) {
+        auto& strip = *panel.getChildComponent(toolButtonCount);
+        const float tileHeight = static_cast<float>(strip.getWidth()) / 1.5f;
+        const juce::Point<float> place(5.0f, (static_cast<float>(shape) + 0.5f) * tileHeight);
+        strip.mouseDown(test::mouseAt(strip, place, place, Keys::rightButtonModifier));
+    };
+    for (const Case& c : cases) {
+        rig.prompts.menuId = c.choice;
+        openMenu(c.shape);
+        test::pumpMessages();
+        test::pumpMessages();
+        EXPECT_EQ(sent(), c.sent) << c.choice << ' ' << c.shape;
+        give(5);
+    }
+    // After the last case, with that shape still the clicked one.
+    rig.prompts.menuId = 1;
+    panel.handleCommandMessage(C::tileMenu);
+    give(4);
+    test::pumpMessages();
+    EXPECT_THAT(sent(), ElementsAre("1055 2")) << "a preset has loaded while the menu was open";
+}
+
+}  // namespace
+}  // namespace tovex
