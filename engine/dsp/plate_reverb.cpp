@@ -147,6 +147,8 @@ void ReverbDattorro::forEachMovingLine(Action action) noexcept {
 void ReverbDattorro::set_sample_freq(double sample_freq) {
     sampleRate = sample_freq;
     freezeCoef = followerCoef(0.01, sampleRate);
+    loopLimiter.set_sample_freq(sampleRate);
+    loopLimiter.set_time(0.005);
     subsonicTuning = static_cast<float>(1.0 / prewarp(subsonicHz, sampleRate));
     // No line may be read before it is written, however its delay moves.
     longestPiece = std::clamp(static_cast<int>(shortestSeconds * sampleRate) - 3, 1, PlateLine::maxBlock);
@@ -186,6 +188,7 @@ void ReverbDattorro::clear_buffers() noexcept {
     const int period = static_cast<int>(std::lround(sampleRate));
     forEachMovingLine([period](MovingLine& line, int number) {
         line.ramp.phase = -1.0 + 0.5 * number;
+        line.ramp.random = 0x9e3779b9u * static_cast<std::uint32_t>(number);
         line.position = period * number / 4;
         line.drift = line.driftStep = 0.0;
     });
@@ -205,6 +208,7 @@ void ReverbDattorro::emptyTank() noexcept {
     outputFilter.clear_buffers();
     loop = {};
     loopPos = 0;
+    loopLimiter.clear_buffers();
 }
 
 void ReverbDattorro::flush_tank() noexcept {
@@ -291,18 +295,19 @@ void ReverbDattorro::readRamp(MovingLine& line, Ramp& ramp, const float* drift, 
     const auto delayAt = [&](double phase, int i) {
         return static_cast<int>(std::clamp(centre + excursion * phase + drift[i], shortest, longest));
     };
+    const double wayBack = ramp.wayBack();
     int delays[PlateLine::maxBlock] = {};
     const double end = ramp.phase + ramp.phaseStep * nbr_spl;
     for (int i = 0; i < nbr_spl; ++i) {
         const double phase = ramp.phase + ramp.phaseStep * i;
-        delays[i] = delayAt(phase < 1.0 ? phase : phase - 2.0, i);
+        delays[i] = delayAt(phase < 1.0 ? phase : phase - wayBack, i);
     }
     line.allPass.read_var_dly(dst, delays, nbr_spl);
 
     const double fadePhase = std::min(longestRampFade, ramp.phaseStep * rampFadeSeconds * sampleRate);
     if (excursion != 0.0 && ramp.phaseStep > 0.0 && end > 1.0 - fadePhase) {
         float fresh[PlateLine::maxBlock];
-        for (int i = 0; i < nbr_spl; ++i) delays[i] = delayAt(ramp.phase + ramp.phaseStep * i - 2.0, i);
+        for (int i = 0; i < nbr_spl; ++i) delays[i] = delayAt(ramp.phase + ramp.phaseStep * i - wayBack, i);
         line.allPass.read_var_dly(fresh, delays, nbr_spl);
         for (int i = 0; i < nbr_spl; ++i) {
             const double phase = ramp.phase + ramp.phaseStep * i;
@@ -310,7 +315,8 @@ void ReverbDattorro::readRamp(MovingLine& line, Ramp& ramp, const float* drift, 
             dst[i] += (fresh[i] - dst[i]) * static_cast<float>(std::max(0.0, share));
         }
     }
-    ramp.phase = end < 1.0 ? end : end - 2.0;
+    ramp.phase = end;
+    if (end >= 1.0) ramp.jumpBack();
 }
 
 void ReverbDattorro::processMoving(MovingLine& line, float* samples, BlockGlide::Ramp gain,
@@ -405,7 +411,8 @@ void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l,
     processHalf(halves[0], first, piece);
     for (int i = 0; i < nbr_spl; ++i) second[i] += first[i];
     processHalf(halves[1], second, piece);
-    for (int i = 0; i < nbr_spl; ++i) loop[static_cast<std::size_t>((loopPos + i) & loopMask)] = second[i];
+    for (int i = 0; i < nbr_spl; ++i)
+        loop[static_cast<std::size_t>((loopPos + i) & loopMask)] = loopLimiter.process_sample(second[i]);
     loopPos = (loopPos + nbr_spl) & loopMask;
 
     pickUp(out_l, halves[0], halves[1], nbr_spl);

@@ -145,10 +145,19 @@ private:
         bool operator==(const Lengths&) const = default;
     };
     /// Where a moving line reads: up or down a ramp, so that the pitch changes. Before the ramp ends, a second place
-    /// takes over at its start.
+    /// takes over further back on it. How far back differs each time: jumps in step with the trips round the loop would
+    /// repeat the same part of the sound again and again, which then grows without end.
     struct Ramp {
         double centre = 0.0, excursion = 0.0;  // samples
         double phase = 0.0, phaseStep = 0.0;   // from -1 up to 1
+        std::uint32_t random = 0;
+
+        /// Half of the ramp or more.
+        double wayBack() const noexcept { return 2.0 - 0x1p-32 * random; }
+        void jumpBack() noexcept {
+            phase -= wayBack();
+            random = random * 1664525u + 1013904223u;
+        }
     };
     struct MovingLine {
         DelayAllPass allPass;
@@ -214,6 +223,7 @@ private:
     std::array<Half, 2> halves;
     iir::BandLimits outputFilter;
     std::array<float, 128> loop{};  // from the second half back to the first, 64 samples late
+    dyn::LimiterRms loopLimiter;    // at full decay every trip adds to those before
     int loopPos = 0;
     std::array<std::uint64_t, 2> randomState{};
 };

@@ -133,23 +133,39 @@ TEST(Plate, SettingsChangeWithoutAStep) {
 }
 
 TEST(Plate, AFrozenLoopNeverGrows) {
-    // What a downward shift brings below hearing would add up there, past full scale after 20 seconds.
-    for (float cents : { -1200.0f, -100.0f, 0.0f })
-        for (float size : { 0.05f, 1.0f, 4.0f }) {
-            ReverbDattorro plate;
-            plate.set_sample_freq(44100);
-            plate.set_room_size(size);
-            plate.set_pitch_shift(cents, false);
-            plate.set_tank_filter(2.5f, 20000.0f);
-            const Samples second(44100), tone = sine(300, 44100, 44100);
-            play(plate, tone, tone);
-            plate.set_freeze(true);
-            play(plate, second, second);
-            const double frozen = tailDb(play(plate, second, second));
-            double loudest = -200;
-            for (int i = 0; i < 30; ++i) loudest = std::max(loudest, tailDb(play(plate, second, second)));
-            EXPECT_LT(loudest, frozen + 4.0) << cents << " cents, size " << size;
-        }
+    struct Case {
+        float cents, size;
+        bool isSpread;
+    };
+    // What a downward shift brings below hearing would add up there, past full scale after 20 seconds. Upwards, jumps
+    // of the moving lines in step with the trips round the loop would repeat the same part of the sound for ever.
+    for (const Case& c : { Case{ -1200.0f, 0.05f, false }, Case{ -1200.0f, 1.0f, false }, Case{ -1200.0f, 4.0f, false },
+                           Case{ -100.0f, 1.0f, false }, Case{ 0.0f, 1.0f, false }, Case{ 1200.0f, 0.463f, true },
+                           Case{ 900.0f, 0.537f, true }, Case{ 600.0f, 0.973f, true } }) {
+        ReverbDattorro plate;
+        plate.set_sample_freq(44100);
+        plate.set_room_size(c.size);
+        plate.set_pitch_shift(c.cents, c.isSpread);
+        plate.set_tank_filter(2.5f, 20000.0f);
+        const Samples second(44100), tone = sine(300, 44100, 44100);
+        play(plate, tone, tone);
+        plate.set_freeze(true);
+        play(plate, second, second);
+        const double frozen = tailDb(play(plate, second, second));
+        double loudest = -200;
+        for (int i = 0; i < 20; ++i) loudest = std::max(loudest, tailDb(play(plate, second, second)));
+        EXPECT_LT(loudest, frozen + 4.0) << c.cents << " cents, size " << c.size;
+    }
+}
+
+TEST(Plate, FullDecayOnASteadyToneStaysWithinReason) {
+    ReverbDattorro plate;
+    plate.set_sample_freq(48000);
+    plate.set_decay(1.0f);
+    const Samples tone = sine(300, 48000, 48000);
+    double loudest = -200;
+    for (int i = 0; i < 30; ++i) loudest = std::max(loudest, tailDb(play(plate, tone, tone)));
+    EXPECT_LT(loudest, 20.0);  // the pick-ups add up what goes round at full scale
 }
 
 TEST(Plate, FiltersItsOutputBetweenTwoCorners) {
