@@ -40,24 +40,35 @@ void CurvePicture::read(const KELO_SHAPE_Store& shape, int columns) {
     heights = std::move(found);
 }
 
-void CurvePicture::paint(juce::Graphics& g, juce::Rectangle<float> area, juce::Rectangle<float> bounds,
-                         const Look& look) const {
-    if (heights.empty() || area.isEmpty()) return;
+void CurvePicture::paint(juce::Graphics& g, const KELO_SHAPE_Store& shape, juce::Rectangle<float> area,
+                         juce::Rectangle<float> bounds, const Look& look) {
+    if (area.isEmpty()) return;
+    const float scale = g.getInternalContext().getPhysicalPixelScaleFactor();
+    const float columnsOfPixel = std::max(2.0f, scale);  // with fewer of them jumps lean
+    const int wanted = juce::jlimit(1, maxColumns, juce::roundToInt(area.getWidth() * columnsOfPixel));
+    if (wanted != columns()) read(shape, wanted);
+
+    const std::size_t last = heights.size() - 1;
+    const float columnWidth = area.getWidth() / static_cast<float>(heights.size());
     const auto at = [&](std::size_t column) {
-        return juce::Point<float>(area.getX() + static_cast<float>(column),
+        return juce::Point<float>(area.getX() + static_cast<float>(column) * columnWidth,
                                   area.getY() + (1.0f - heights[column]) * area.getHeight());
     };
     juce::Path line;
     line.preallocateSpace(static_cast<int>(heights.size()) * 3 + 16);
     line.startNewSubPath(at(0));
-    // A straight run needs its two ends alone: what the renderer costs grows with the number of corners.
-    for (std::size_t i = 1; i + 1 < heights.size(); ++i) {
-        constexpr float leastBend = 0.05f;  // pixels
-        const float bend = at(i + 1).y - 2.0f * at(i).y + at(i - 1).y;
-        if (std::abs(bend) > leastBend) line.lineTo(at(i));
+    // What the renderer costs grows with the number of corners, so a straight run has none.
+    float bend = 0.0f, run = 0.0f;
+    for (std::size_t i = 1; i < last; ++i) {
+        constexpr float visible = 0.4f;  // moves the line by an eighth of it, in pixels
+        bend += at(i + 1).y - 2.0f * at(i).y + at(i - 1).y;
+        run += 1.0f;
+        if (std::abs(bend) * run < visible) continue;
+        line.lineTo(at(i));
+        bend = run = 0.0f;
     }
-    line.lineTo(at(heights.size() - 1));
-    line.lineTo(area.getRight(), at(heights.size() - 1).y);
+    line.lineTo(at(last));
+    line.lineTo(area.getRight(), at(last).y);
 
     juce::Path under = line;
     under.lineTo(area.getBottomRight());
@@ -67,6 +78,11 @@ void CurvePicture::paint(juce::Graphics& g, juce::Rectangle<float> area, juce::R
     g.fillPath(under);
     g.setColour(look.line);
     g.strokePath(line, juce::PathStrokeType(look.thickness));
+}
+
+juce::Rectangle<float> onPixels(juce::Graphics& g, juce::Rectangle<float> area) {
+    const float scale = g.getInternalContext().getPhysicalPixelScaleFactor();
+    return (area * scale).toNearestIntEdges().toFloat() / scale;
 }
 
 }  // namespace tovex

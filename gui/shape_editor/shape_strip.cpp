@@ -82,6 +82,11 @@ std::vector<std::pair<int, float>> ShapeStrip::takeRates() {
 std::vector<int> ShapeStrip::newOrder() {
     std::vector<int> order = std::exchange(strip.final_order, {});
     if (order.size() != tiles.size() || std::ranges::is_sorted(order)) return {};
+    if (sg != nullptr && sg->SG_LFO_SHAPE.size() != tiles.size()) {  // it says nothing about the present list
+        strip.COMP_CLEAR();
+        for (const auto& each : tiles) strip.COMP_ADD(each.get());
+        return {};
+    }
     // Tiles keep the index that they have in the present copy: the next one has the new order, too.
     std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> sorted;
     for (const int from : order) sorted.push_back(std::move(tiles[static_cast<std::size_t>(from)]));

@@ -46,11 +46,7 @@ void KELO_SHAPE_PREVIEW_CONTAINER::setGenerator(const SG* generator) {
 void KELO_SHAPE_PREVIEW_CONTAINER::Update_Shape_from_engine(const KELO_SHAPE_Store& store) {
     shown = store;
     if (rate != nullptr) rate->set_CURRENT_SHAPE_SPEED(store.speed, false);
-    readCurve();
-}
-
-void KELO_SHAPE_PREVIEW_CONTAINER::readCurve() {
-    picture.read(shown, getWidth() - 8);
+    picture.invalidate();
     repaint();
 }
 
@@ -222,14 +218,11 @@ int KELO_SHAPE_PREVIEW_CONTAINER::starAt(juce::Point<int> where) const {
 }
 
 void KELO_SHAPE_PREVIEW_CONTAINER::resized() {
-    if (getLocalBounds().isEmpty()) return;
+    if (getLocalBounds().isEmpty() || closeButton == nullptr) return;
     const auto width = static_cast<float>(getWidth()), height = static_cast<float>(getHeight());
-    if (closeButton != nullptr) {
-        const int size = juce::roundToInt(0.16f * width);
-        closeButton->setBounds(juce::roundToInt(0.73f * width), juce::roundToInt(0.12f * height), size, size);
-        rate->setBounds(ratePlace().toNearestInt());
-    }
-    if (picture.columns() != juce::jlimit(1, CurvePicture::maxColumns, getWidth() - 8)) readCurve();
+    const int size = juce::roundToInt(0.16f * width);
+    closeButton->setBounds(juce::roundToInt(0.73f * width), juce::roundToInt(0.12f * height), size, size);
+    rate->setBounds(ratePlace().toNearestInt());
 }
 
 // --- Looks
@@ -251,7 +244,9 @@ KELO_SHAPE_PREVIEW_CONTAINER::Colours KELO_SHAPE_PREVIEW_CONTAINER::colours() co
             const auto argb = static_cast<juce::uint32>(sg->looks->SG_COLOR[number]);
             return argb != 0 ? juce::Colour(argb) : otherwise;
         };
-        const juce::Colour level = _get_Level_Color(sg->looks->SG_COLOR_DEFAULT);
+        const juce::Colour level = sg->settings.SG_GUI_SHOWS_AS == showsAsCurve
+                                       ? _get_Level_Color(sg->looks->SG_COLOR_DEFAULT)
+                                       : juce::Colours::white;
         c = { own(1, juce::Colour(0xff0d0d0d)), own(3, level), own(4, level), isOnGrid ? amber : panelColour::value };
     }
     const juce::Colour chosen = juce::Colours::lightgreen;
@@ -266,7 +261,7 @@ KELO_SHAPE_PREVIEW_CONTAINER::Colours KELO_SHAPE_PREVIEW_CONTAINER::colours() co
 
 void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
     if (getLocalBounds().isEmpty()) return;
-    const auto area = inner();
+    const auto area = onPixels(g, inner());
     const bool active = isActive();
     Colours c = colours();
     g.setColour(c.ground);
@@ -292,14 +287,15 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
 
     paintGridCodes(g);
     const float strength = active ? 1.0f : 0.88f;
-    picture.paint(g, area, getLocalBounds().toFloat(),
+    picture.paint(g, shown, area, getLocalBounds().toFloat(),
                   { c.curve.withAlpha(strength * top), c.curve.withAlpha(strength * bottom), c.line });
 
     g.setColour(c.frame);
     if (place == Place::browser) {
         for (int i = 0; i < (isHovered ? 2 : 1); ++i) g.drawRoundedRectangle(area, 2.0f, 2.0f);
     } else {
-        g.drawRect(area, active ? 0.07f * area.getHeight() : 0.7f);
+        const float line = active ? 0.07f * area.getHeight() : 0.7f;
+        g.drawRect(active ? area.expanded(0.5f * line) : area, line);  // half of it outside, or it would hide peaks
     }
     if (closeButton != nullptr && closeButton->isVisible()) {
         g.setColour(lightGrey.withAlpha(juce::uint8{ 0x57 }));
@@ -386,9 +382,9 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paintSpeed(juce::Graphics& g) const {
     const bool isStrip = place == Place::strip;
     if (shown.speed <= 1.0f || (isStrip ? rate->isVisible() : melting == nullptr)) return;
     const auto area = ratePlace().reduced(0.7f * ratePlace().getHeight(), 0.0f);
-    g.setColour(juce::Colours::yellow.withAlpha(juce::uint8(isStrip ? 0x40 : 0xa3)));
+    g.setColour(juce::Colours::yellow.withAlpha(juce::uint8{ 0xa3 }));
     g.fillRect(area);
-    g.setColour(juce::Colours::black.withAlpha(juce::uint8(isStrip ? 0x80 : 0xff)));
+    g.setColour(juce::Colours::black);
     g.setFont(editorFont(FontRole::text, 0.93f * area.getHeight()));
     g.drawText(isStrip ? "x " + speedText(shown.speed) : "x" + juce::String(shown.speed, 1), area,
                juce::Justification::centred, false);

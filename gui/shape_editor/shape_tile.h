@@ -81,7 +81,6 @@ private:
     juce::Rectangle<float> starPlace(int star) const;
     int starAt(juce::Point<int> place) const;  // 0 = none
 
-    void readCurve();
     void melt(float seconds);
     void light(Highlight& highlight, float level);
     void frame(float seconds);

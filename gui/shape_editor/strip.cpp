@@ -326,7 +326,7 @@ void KELO_ARRAY::itemDropped(const SourceDetails& drag) {
     itemDragExit(drag);
     const auto* const source = dynamic_cast<const StripSource*>(drag.sourceComponent.get());
     if (source == nullptr) return;
-    const int index = itemAt(drag.localPosition);
+    const int index = source->isSet() ? -1 : itemAt(drag.localPosition);
     if (index >= 0) clicked_index = index;
     const int command = source->isSet() || index >= 0 ? source->dropId : source->doubleClickId;
     if (command >= 0) tellParent(*this, command);

@@ -5,16 +5,8 @@ namespace tovex {
 void KELO_SG_SHAPE::Update_Shape_from_engine(std::unique_ptr<KELO_SHAPE_Store> store) {
     if (store == nullptr) return;
     shape = std::move(store);
-    readCurve();
+    picture.invalidate();
     repaint();
-}
-
-void KELO_SG_SHAPE::readCurve() {
-    if (shape != nullptr) picture.read(*shape, getWidth() - 2);
-}
-
-void KELO_SG_SHAPE::resized() {
-    if (getWidth() > 0 && picture.columns() != juce::jlimit(1, CurvePicture::maxColumns, getWidth() - 2)) readCurve();
 }
 
 void KELO_SG_SHAPE::paint(juce::Graphics& g) {
@@ -22,13 +14,13 @@ void KELO_SG_SHAPE::paint(juce::Graphics& g) {
     g.fillAll(juce::Colour(0xff323e44));
     if (shape == nullptr) return;
     const auto bounds = getLocalBounds().toFloat();
-    const juce::Rectangle<float> area(1.0f, 2.5f, std::max(bounds.getWidth() - 2.0f, 1.0f),
-                                      std::max(bounds.getHeight() - 5.0f, 1.0f));
+    const auto area = onPixels(
+        g, { 1.0f, 2.5f, std::max(bounds.getWidth() - 2.0f, 1.0f), std::max(bounds.getHeight() - 5.0f, 1.0f) });
     const juce::Colour line = juce::Colours::white.withAlpha(0.22f);
     constexpr float rounding = 1.21f;
     g.setColour(juce::Colour(0xff0d0d0d));
     g.fillRoundedRectangle(area, 2.0f);
-    picture.paint(g, area, bounds,
+    picture.paint(g, *shape, area, bounds,
                   { juce::Colours::orange.withAlpha(0.1f), juce::Colours::orange.withAlpha(0.6f), line });
     g.setColour(line);
     g.drawRoundedRectangle(area, rounding, rounding);

@@ -15,11 +15,8 @@ public:
     void Update_Shape_from_engine(std::unique_ptr<KELO_SHAPE_Store> store);  // nothing without one
 
     void paint(juce::Graphics& g) override;
-    void resized() override;
 
 private:
-    void readCurve();
-
     std::unique_ptr<KELO_SHAPE_Store> shape;
     CurvePicture picture;
 };
