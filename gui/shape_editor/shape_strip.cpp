@@ -58,7 +58,7 @@ void ShapeStrip::shapeChanged(int index) {
 }
 
 void ShapeStrip::repaintAll() {
-    for (const auto& each : tiles) each->repaint();
+    for (const auto& each : tiles) each->setGenerator(sg);
 }
 
 KELO_SHAPE_PREVIEW_CONTAINER* ShapeStrip::tile(int index) noexcept {

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace tovex {
 namespace {
@@ -21,6 +22,12 @@ const juce::Colour lightGrey = juce::Colours::lightgrey;
 juce::Colour darkened(juce::Colour colour, float divisor) {
     const auto part = [&](juce::uint8 value) { return static_cast<juce::uint8>(static_cast<float>(value) / divisor); };
     return { part(colour.getRed()), part(colour.getGreen()), part(colour.getBlue()), colour.getAlpha() };
+}
+
+bool looksLike(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcept {
+    return a.start == b.start && a.speed == b.speed && a.eS == b.eS && a.segments.size() == b.segments.size() &&
+           a.segments.size() > 0 &&
+           std::memcmp(a.segments.data(), b.segments.data(), a.segments.size() * sizeof(KELO_SHAPE_SEGMENT_Store)) == 0;
 }
 
 }  // namespace
@@ -40,12 +47,13 @@ KELO_SHAPE_PREVIEW_CONTAINER::~KELO_SHAPE_PREVIEW_CONTAINER() = default;
 
 void KELO_SHAPE_PREVIEW_CONTAINER::setGenerator(const SG* generator) {
     sg = generator;
-    repaint();
+    if (colours() != painted) repaint();
 }
 
 void KELO_SHAPE_PREVIEW_CONTAINER::Update_Shape_from_engine(const KELO_SHAPE_Store& store) {
-    shown = store;
     if (rate != nullptr) rate->set_CURRENT_SHAPE_SPEED(store.speed, false);
+    if (looksLike(store, shown)) return;  // of a generator's copy most shapes are as before
+    shown = store;
     picture.invalidate();
     repaint();
 }
@@ -73,6 +81,7 @@ void KELO_SHAPE_PREVIEW_CONTAINER::flash(float level) {
     light(white, level);
 }
 void KELO_SHAPE_PREVIEW_CONTAINER::mark(float level) {
+    white.level = 0.0f;
     light(green, level);
 }
 void KELO_SHAPE_PREVIEW_CONTAINER::refuse() {
@@ -178,11 +187,12 @@ void KELO_SHAPE_PREVIEW_CONTAINER::press(int command) {
     flash();
     if (command >= 0) tellParent(*this, command);
 }
-void KELO_SHAPE_PREVIEW_CONTAINER::mouseDown(const juce::MouseEvent& press_) {
+void KELO_SHAPE_PREVIEW_CONTAINER::mouseDown(const juce::MouseEvent& click) {
     if (place != Place::browser) return;
-    const int star = starAt(press_.getPosition());
+    const int star = starAt(click.getPosition());
     if (star == 0) return press(pressId);
-    if (onRating != nullptr) onRating(star == ownSet->rating ? 0 : star);
+    const bool isSecond = click.getNumberOfClicks() > 1;  // it would take back what the first one has set
+    if (!isSecond && onRating != nullptr) onRating(star == ownSet->rating ? 0 : star);
 }
 void KELO_SHAPE_PREVIEW_CONTAINER::mouseDoubleClick(const juce::MouseEvent& click) {
     if (place == Place::browser && starAt(click.getPosition()) == 0) press(doubleClickId);
@@ -227,10 +237,6 @@ void KELO_SHAPE_PREVIEW_CONTAINER::resized() {
 
 // --- Looks
 
-struct KELO_SHAPE_PREVIEW_CONTAINER::Colours {
-    juce::Colour ground, curve, line, frame;
-};
-
 bool KELO_SHAPE_PREVIEW_CONTAINER::isActive() const noexcept {
     if (place == Place::browser) return isHovered;
     return sg != nullptr && !sg->SG_LFO_SHAPE.empty() && index == sg->currentShape();
@@ -263,7 +269,7 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
     if (getLocalBounds().isEmpty()) return;
     const auto area = onPixels(g, inner());
     const bool active = isActive();
-    Colours c = colours();
+    Colours c = painted = colours();
     g.setColour(c.ground);
     g.fillRoundedRectangle(area, 2.0f);
 

@@ -28,7 +28,7 @@ public:
 
     int index = 0;  // of its shape in the generator, or its place in the browser
 
-    /// Whose colours and current shape it follows; must stand until the next call.
+    /// Whose colours and current shape it follows; must stand until the next call. Draws only what is new.
     void setGenerator(const SG* generator);
     void Update_Shape_from_engine(const KELO_SHAPE_Store& store);
     const KELO_SHAPE_Store& shape() const noexcept { return shown; }
@@ -72,7 +72,10 @@ private:
         float fall, opacity;  // a second; at level 1
         float level = 0.0f;
     };
-    struct Colours;
+    struct Colours {
+        juce::Colour ground, curve, line, frame;
+        bool operator==(const Colours&) const = default;
+    };
 
     bool isActive() const noexcept;
     Colours colours() const;
@@ -96,6 +99,7 @@ private:
     const SG* sg = nullptr;
     KELO_SHAPE_Store shown;
     CurvePicture picture;
+    Colours painted;
     FrameTicks ticks;
     Highlight white{ juce::Colours::white, 1.48f, 1.0f }, green{ juce::Colours::lightgreen, 0.4f, 0.8f },
         red{ juce::Colours::mediumvioletred, 0.68f, 0.8f };

@@ -66,7 +66,7 @@ void KELO_ARRAY::COMP_ADD(juce::Component* component) {
 
 void KELO_ARRAY::COMP_REMOVE(juce::Component* component) {
     cancel();
-    hoveredIndex = -1;
+    if (hovered == component) hovered = nullptr;
     std::erase_if(items, [component](const Item& item) { return item.component == component; });
     removeChildComponent(component);
     refresh_comp_sizes();
@@ -143,10 +143,11 @@ void KELO_ARRAY::setItemsHidden(bool areHidden) {
 // --- The pointer
 
 void KELO_ARRAY::hover(int index) {
-    if (std::exchange(hoveredIndex, index) == index) return;
-    for (int i = 0; i < count(); ++i)
-        items[static_cast<std::size_t>(i)].component->postCommandMessage(i == index ? EditorCommand::tileEntered
-                                                                                    : EditorCommand::tileLeft);
+    juce::Component* const entered = index >= 0 ? items[static_cast<std::size_t>(index)].component : nullptr;
+    juce::Component* const left = std::exchange(hovered, entered);
+    if (entered == left) return;
+    if (left != nullptr) left->postCommandMessage(EditorCommand::tileLeft);
+    if (entered != nullptr) entered->postCommandMessage(EditorCommand::tileEntered);
 }
 
 void KELO_ARRAY::mouseMove(const juce::MouseEvent& event) {
@@ -233,7 +234,6 @@ void KELO_ARRAY::drop() {
     }
     items = std::move(sorted);
     liftedIndex = std::exchange(dropSlot, -1);
-    hoveredIndex = -1;
     hasNewOrder = true;
     ticks.wake();
 }

@@ -75,7 +75,7 @@ private:
     int topOf(int index) const noexcept;
     int itemAt(juce::Point<int> place) const noexcept;
 
-    void hover(int index);
+    void hover(int index);  // -1 = none
     void lift(int index);
     void dragTo(int y);
     void drop();
@@ -91,7 +91,8 @@ private:
     const std::unique_ptr<ChildWatch> childWatch;
     FrameTicks ticks;
     Fade liftLevel{ 0.0f, 18.0f, 18.0f }, plusLevel{ 0.0f, 5.0f, 5.0f };
-    int hoveredIndex = -1, pressedIndex = -1, liftedIndex = -1;
+    juce::Component* hovered = nullptr;  // one of the items
+    int pressedIndex = -1, liftedIndex = -1;
     int dropSlot = -1;  // while an item is dragged
     juce::Point<int> pressedAt;
     float heldSeconds = 0.0f;
