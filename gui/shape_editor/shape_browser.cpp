@@ -14,10 +14,13 @@ namespace tovex {
 namespace {
 
 constexpr int columns = 13;
+constexpr int frameInset = 4;    // of the tiles: headings and frames stand on one line
 constexpr int deedStep = 10000;  // between the commands of two deeds
 
 // In parts of the height.
-constexpr float factoryTop = 0.015f, rowBelowHeading = 0.05f, headingHeight = 0.034f;
+constexpr float headingHeight = 0.055f, textHeight = 0.034f, margin = 0.02f;
+// Along the heading of the sets, from the left.
+constexpr float pageX = 0.17f, sortX = 0.37f, orderX = 0.5f, orderWidth = 0.34f;
 
 bool isDeletingKeyHeld(juce::ModifierKeys keys) {
     return keys.isShiftDown() || keys.isCtrlDown() || keys.isAltDown() || keys.isCommandDown();
@@ -40,8 +43,12 @@ public:
     }
     void mouseDrag(const juce::MouseEvent& drag) override {
         constexpr int slipPixels = 4;
-        if (!isToBeTrashed && !browser.isDragAndDropActive() && drag.getDistanceFromDragStart() >= slipPixels)
-            browser.startDragging("ZARN CURVE", this);
+        if (isToBeTrashed || browser.isDragAndDropActive() || drag.getDistanceFromDragStart() < slipPixels) return;
+        constexpr float sharpness = 2.0f;  // for fine displays
+        juce::Image inHand = createComponentSnapshot(getLocalBounds(), true, sharpness);
+        inHand.multiplyAllAlphas(0.85f);
+        const juce::Point<int> held = -drag.getMouseDownPosition();
+        browser.startDragging("ZARN CURVE", this, juce::ScaledImage(inHand, sharpness), false, &held, &drag.source);
     }
 
     juce::File pressedSet;
@@ -129,7 +136,7 @@ void KELO_SG_EDITOR_LOAD::Load_All_Shapes() {
     if (sg == nullptr) return;
     const juce::File folder = shapeFolder(sg->settings.SG_MODE);
     if (std::exchange(loadedFolder, folder) != folder) {  // another kind of curves
-        unpick();
+        setPicked({});
         showSets({});
     }
     context.files.run(
@@ -150,7 +157,7 @@ void KELO_SG_EDITOR_LOAD::showSets(std::vector<ShapeSet> read) {
     sort();
     const auto picked = std::ranges::find(sets, pickedSet, &ShapeSet::firstFile);
     if (picked == sets.end())
-        unpick();
+        setPicked({});
     else
         pick(*picked);
 }
@@ -197,12 +204,9 @@ void KELO_SG_EDITOR_LOAD::fillPage() {
 
 // --- Layout
 
-juce::Rectangle<int> KELO_SG_EDITOR_LOAD::placeOf(int place, float top) const {
-    const int width =
-        juce::roundToInt(0.954f * static_cast<float>(getWidth()) - 0.123f * static_cast<float>(getHeight())) / columns;
-    const int height = width * 2 / 3, pitch = width * 207 / 300;
-    const int y = juce::roundToInt((top + rowBelowHeading) * static_cast<float>(getHeight()));
-    return { place % columns * width, y + place / columns * pitch, width, height };
+juce::Rectangle<int> KELO_SG_EDITOR_LOAD::placeOf(int place, int top) const {
+    const int width = grid.getWidth() / columns, height = width * 2 / 3, rowStep = width * 207 / 300;
+    return { grid.getX() + place % columns * width, top + place / columns * rowStep, width, height };
 }
 
 void KELO_SG_EDITOR_LOAD::resized() {
@@ -211,21 +215,25 @@ void KELO_SG_EDITOR_LOAD::resized() {
     const auto at = [&](float part) { return juce::roundToInt(part * static_cast<float>(height)); };
 
     closeButton.setBounds(width - at(0.045f), at(0.01f), at(0.0405f), at(0.0405f));
-    const int stripWidth = at(0.123f);
-    strip.strip.setBounds(width - stripWidth, at(0.09f), stripWidth, stripWidth * 1000 / 148);
+    const int stripWidth = at(0.123f), stripX = width - stripWidth - at(0.005f);
+    strip.strip.setBounds(stripX, at(0.09f), stripWidth, stripWidth * 1000 / 148);
 
-    const float setsTop = static_cast<float>(placeOf(0, factoryTop).getBottom()) / static_cast<float>(height) + 0.03f;
-    pageSize = 1;
-    while (placeOf(pageSize, setsTop).getBottom() < height) ++pageSize;
+    const int gridWidth = (stripX - at(margin + 0.07f)) / columns * columns;
+    grid.setBounds(at(margin) - frameInset, 0, gridWidth, height);
+    factoryHeading = at(0.01f);
+    const int factoryTop = factoryHeading + at(headingHeight);
+    setsHeading = placeOf(0, factoryTop).getBottom() + at(0.025f);
+    const int setsTop = setsHeading + at(headingHeight);
+    pageSize = columns;
+    while (placeOf(pageSize, setsTop).getBottom() <= height - at(0.01f)) pageSize += columns;
     last_page = (static_cast<int>(sets.size()) - 1) / pageSize;
     if (page > last_page) page = 0;
     fillPage();
 
-    const int headingY = at(setsTop);
-    sortSelector.setBounds(juce::roundToInt(0.197f * static_cast<float>(width)), headingY,
-                           juce::roundToInt(0.136f * static_cast<float>(width)), at(0.0435f));
-    previousPage.setBounds(juce::roundToInt(0.0995f * static_cast<float>(width)), headingY, at(0.04f), at(0.04f));
-    nextPage.setBounds(previousPage.getBounds().translated(at(0.04f), 0));
+    const int arrow = at(0.045f), arrowY = setsHeading + at(0.005f);
+    previousPage.setBounds(at(margin + pageX), arrowY, arrow, arrow);
+    nextPage.setBounds(at(margin + pageX) + 3 * arrow, arrowY, arrow, arrow);
+    sortSelector.setBounds(at(margin + orderX), arrowY, at(orderWidth), arrow);
     sortSelector.setVisible(!sets.empty());
     previousPage.setVisible(page > 0);
     nextPage.setVisible(page < last_page);
@@ -240,27 +248,27 @@ void KELO_SG_EDITOR_LOAD::resized() {
 
 // --- Picking
 
-void KELO_SG_EDITOR_LOAD::select(const Tile* selected) {
-    for (Tiles* const tiles : { &factoryTiles, &pickedShapes, &setTiles })
-        for (const auto& tile : *tiles) tile->setSelected(tile.get() == selected);
+void KELO_SG_EDITOR_LOAD::select(const Tile* shape) {
+    for (Tiles* const tiles : { &factoryTiles, &pickedShapes })
+        for (const auto& tile : *tiles) tile->setSelected(tile.get() == shape);
 }
 
 void KELO_SG_EDITOR_LOAD::pick(const ShapeSet& set) {
-    pickedSet = set.firstFile;
     if (pickedShapes.size() > set.shapes.size()) pickedShapes.resize(set.shapes.size());
     while (pickedShapes.size() < set.shapes.size()) addTile(pickedShapes, pressShape);
     for (std::size_t i = 0; i < set.shapes.size(); ++i) pickedShapes[i]->Update_Shape_from_engine(set.shapes[i]);
-    resized();
+    setPicked(set.firstFile);
 }
 
-void KELO_SG_EDITOR_LOAD::unpick() {
-    pickedSet = juce::File();
+void KELO_SG_EDITOR_LOAD::setPicked(const juce::File& set) {
+    pickedSet = set;
+    select(nullptr);
+    for (const auto& tile : setTiles) tile->setSelected(tile->set()->firstFile == pickedSet);
     resized();
 }
 
 void KELO_SG_EDITOR_LOAD::mouseDown(const juce::MouseEvent&) {
-    select(nullptr);
-    unpick();
+    setPicked({});
 }
 
 // --- Commands
@@ -294,19 +302,19 @@ void KELO_SG_EDITOR_LOAD::handleTile(int deed, int place) {
     Tiles& tiles = deed < pressSet ? topRow() : setTiles;
     if (static_cast<std::size_t>(place) >= tiles.size()) return;
     Tile& tile = *tiles[static_cast<std::size_t>(place)];
-    const auto shape = tile.shape();
+    if (deed < pressSet) select(&tile);
     switch (deed) {
         case pressShape:
-            return select(&tile);
+            return;
         case dropShape:
-            select(&tile);
-            return load(shape);
+            return load(tile.shape());
         case addShape:
-            return append(shape);
+            return append(tile.shape());
+        default:
+            break;
     }
     // A double click must not throw away two sets, nor load the one that has moved up under the pointer.
     if (tile.isToBeTrashed) return deed == pressSet && tile.isFirstClick ? trash(tile) : void();
-    select(&tile);
     pick(*tile.set());
     if (deed != pressSet) load(*tile.set());
     if (deed == openSet) tellParent(*this, EditorCommand::browserLoaded);
@@ -377,23 +385,51 @@ void KELO_SG_EDITOR_LOAD::setFade(float level) {
 
 void KELO_SG_EDITOR_LOAD::paint(juce::Graphics& g) {
     g.fillAll(panelColour::ground);
-    const float width = static_cast<float>(getWidth()), height = static_cast<float>(getHeight());
-    if (width < 1.0f || height < 1.0f) return;
-    const auto write = [&](const juce::String& text, float x, float y, float room, juce::Colour colour) {
-        g.setColour(colour);
-        g.setFont(editorFont(FontRole::text, headingHeight * height));
-        g.drawText(text, juce::Rectangle(x, y, room, 0.0435f * height), juce::Justification::centredLeft);
+    if (getLocalBounds().isEmpty()) return;
+    const float height = static_cast<float>(getHeight());
+    const auto write = [&](const juce::String& text, float x, int y, float width, FontRole role, float strength,
+                           juce::Justification side = juce::Justification::centredLeft) {
+        g.setColour(panelColour::text.withAlpha(strength));
+        g.setFont(editorFont(role, textHeight * height));
+        g.drawText(
+            text, juce::Rectangle((margin + x) * height, static_cast<float>(y), width * height, headingHeight * height),
+            side);
     };
-    const float setsY = static_cast<float>(sortSelector.getY());
-    write("Factory / Individual Shapes", 0.01f * width, factoryTop * height, 0.3f * width, panelColour::text);
+    write("Factory / Individual Shapes", 0.0f, factoryHeading, 1.0f, FontRole::caption, 1.0f);
+    write("Morphings", 0.0f, setsHeading, pageX, FontRole::caption, 1.0f);
     if (!sets.empty()) {
-        write("Morphings", 0.01f * width, setsY, 0.1f * width, panelColour::text);
-        write(juce::String(page + 1) + "/" + juce::String(last_page + 1), 0.1314f * width, setsY, 0.04f * width,
-              panelColour::text);
-        write("Sort by", 0.165f * width, setsY, 0.04f * width, panelColour::text.withAlpha(0.7f));
+        write(juce::String(page + 1) + "/" + juce::String(last_page + 1), pageX, setsHeading, 0.18f, FontRole::text,
+              0.88f, juce::Justification::centred);
+        write("Sort by", sortX, setsHeading, orderX - sortX, FontRole::text, 0.7f);
     }
-    write(trash_mode ? "Click to move to trash" : "Double click to load, or drag here", 0.55f * width, setsY,
-          0.28f * width, trash_mode ? juce::Colour(0xffff8b8b) : panelColour::text.withAlpha(0.7f));
+    const float right = static_cast<float>(grid.getRight() - frameInset) / height - margin;
+    if (trash_mode) {
+        g.setColour(juce::Colour(0xffff8b8b));
+        g.drawText("Click to move to trash",
+                   grid.withY(setsHeading).withHeight(juce::roundToInt(headingHeight * height)),
+                   juce::Justification::centredRight);
+    } else {
+        write("Double click to load, or drag here", right - 1.0f, setsHeading, 1.0f, FontRole::text, 0.7f,
+              juce::Justification::centredRight);
+    }
+    paintWay(g);
+}
+
+/// Arrows from the tiles to the strip.
+void KELO_SG_EDITOR_LOAD::paintWay(juce::Graphics& g) const {
+    const juce::Rectangle<int> target = strip.strip.getBounds();
+    const auto middle = 0.5f * static_cast<float>(grid.getRight() + target.getX());
+    const float size = 0.012f * static_cast<float>(getHeight());
+    juce::Path arrows;
+    for (int i = 0; i < SG::maxShapes; ++i) {
+        const float y = static_cast<float>(target.getY()) +
+                        (static_cast<float>(i) + 0.5f) * static_cast<float>(target.getWidth()) / 1.5f;
+        arrows.startNewSubPath(middle - 0.5f * size, y - size);
+        arrows.lineTo(middle + 0.5f * size, y);
+        arrows.lineTo(middle - 0.5f * size, y + size);
+    }
+    g.setColour(juce::Colours::white.withAlpha(isDragAndDropActive() ? 0.8f : 0.2f));
+    g.strokePath(arrows, juce::PathStrokeType(std::max(1.2f, 0.25f * size)));
 }
 
 void KELO_SG_EDITOR_LOAD::paintOverChildren(juce::Graphics& g) {

@@ -35,6 +35,9 @@ public:
     void handleCommandMessage(int command) override;
 
 private:
+    void dragOperationStarted(const juce::DragAndDropTarget::SourceDetails&) override { repaint(); }
+    void dragOperationEnded(const juce::DragAndDropTarget::SourceDetails&) override { repaint(); }
+
     class Tile;
     using Tiles = std::vector<std::unique_ptr<Tile>>;
 
@@ -44,14 +47,15 @@ private:
     Tile& addTile(Tiles& tiles, Deed press);
     void showSets(std::vector<ShapeSet> read);
     void fillPage();
-    juce::Rectangle<int> placeOf(int place, float top) const;
+    juce::Rectangle<int> placeOf(int place, int top) const;
     void turnPage(int pages);
+    void paintWay(juce::Graphics& g) const;
     void sort();
 
     Tiles& topRow() noexcept { return pickedSet != juce::File() ? pickedShapes : factoryTiles; }
-    void select(const Tile* tile);
+    void select(const Tile* shape);
     void pick(const ShapeSet& set);
-    void unpick();
+    void setPicked(const juce::File& set);
     void handleTile(int deed, int place);
     void trash(Tile& tile);
     void load(const ShapeSet& set);
@@ -81,6 +85,8 @@ private:
     bool isListNew = false;
     bool trash_mode = false;
     float fade = 0.0f;
+    juce::Rectangle<int> grid;                // all tiles but the strip's
+    int factoryHeading = 0, setsHeading = 0;  // top edges
 };
 
 }  // namespace tovex

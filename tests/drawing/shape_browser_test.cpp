@@ -1,11 +1,15 @@
-// The player's own curves on disk.
-#include "gui/shape_editor/shape_library.h"
+// The player's own curves: on disk, and in the hand.
+#include "gui/shape_editor/shape_browser.h"
 
+#include "engine/chain/messages/drawing_messages.h"
+#include "engine/chain/messages/shape_messages.h"
 #include "engine/dsp/files.h"
 #include "engine/dsp/paths.h"
 #include "engine/shapes/shape_files.h"
+#include "gui/editor_command.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/temporary_home.h"
+#include "tests/support/window_rig.h"
 
 #include <gmock/gmock.h>
 
@@ -175,6 +179,168 @@ TEST_F(ShapeLibrary, ThrowsAwayWholeSetsAndNothingElse) {
     EXPECT_THAT(names(home.getChildFile("data/Trash/files")),
                 ElementsAre("my.xml.d_0.txt", "my.xml.d_0.xml", "my.xml.d_1.xml", "my.xml.d_4.xml"));
     EXPECT_TRUE(trashShapeSet(set)) << "gone already";
+}
+
+// ------------------------------------------------------------------------------------------------ the browser
+
+class ShapeBrowser : public ShapeLibrary {
+protected:
+    using Tile = KELO_SHAPE_PREVIEW_CONTAINER;
+
+    void open(int shapes = 3) {
+        generator.SG_LFO_SHAPE.assign(static_cast<std::size_t>(shapes), KELO_SHAPE_Store::diagonal());
+        generator.Update_Morph();
+        browser = std::make_unique<KELO_SG_EDITOR_LOAD>(rig.context);
+        window.addAndMakeVisible(*browser);
+        browser->setSize(1000, 400);
+        browser->update_SG_Current(&generator);
+        reload();
+    }
+    void reload() {
+        browser->Load_All_Shapes();
+        settle();
+    }
+    /// All jobs on files are done, and their answers have arrived.
+    void settle() {
+        for (int i = 0; i < 3; ++i) {  // an answer may ask for the next job
+            bool isDone = false;
+            rig.files.run(
+                window, [] {}, [&] { isDone = true; });
+            ASSERT_TRUE(test::pumpUntil([&] { return isDone; }));
+        }
+        test::pumpMessages();
+    }
+    std::vector<Tile*> tiles(bool areSets) const {
+        std::vector<Tile*> found;
+        for (juce::Component* const child : browser->getChildren())
+            if (auto* const tile = dynamic_cast<Tile*>(child);
+                tile != nullptr && tile->isVisible() && tile->isSet() == areSets)
+                found.push_back(tile);
+        std::ranges::sort(found, {}, [](const Tile* tile) { return std::pair(tile->getY(), tile->getX()); });
+        return found;
+    }
+    std::vector<std::string> shownSets() const {
+        std::vector<std::string> found;
+        for (const Tile* const tile : tiles(true))
+            found.push_back(tile->set()->firstFile.getFileNameWithoutExtension().toStdString());
+        return found;
+    }
+    KELO_ARRAY& strip() const {
+        for (juce::Component* const child : browser->getChildren())
+            if (auto* const found = dynamic_cast<KELO_ARRAY*>(child)) return *found;
+        std::abort();
+    }
+    void drop(Tile& tile, int item) {
+        const int y = item < strip().count() ? strip().getChildren()[1 + item]->getBounds().getCentreY()
+                                             : strip().getHeight() - 1;
+        const juce::DragAndDropTarget::SourceDetails drag("", &tile, { 5, y });
+        strip().itemDragEnter(drag);
+        strip().itemDropped(drag);
+    }
+    static void click(Tile& tile, int clicks = 1, juce::ModifierKeys keys = {}) {
+        const juce::Point<float> place(3.0f, static_cast<float>(tile.getHeight()) - 3.0f);  // below the stars
+        const juce::MouseEvent press(juce::Desktop::getInstance().getMainMouseSource(), place,
+                                     keys.withFlags(juce::ModifierKeys::leftButtonModifier), 0.0f, 0.0f, 0.0f, 0.0f,
+                                     0.0f, &tile, &tile, {}, place, {}, clicks, false);
+        tile.mouseDown(press);
+        if (clicks == 2) tile.mouseDoubleClick(press);
+        tile.mouseUp(press);
+    }
+    std::vector<CommandRecord> sent() {
+        test::pumpMessages();
+        std::vector<CommandRecord> records;
+        browser->fill_all_posts(records);
+        return records;
+    }
+
+    test::WindowRig rig;
+    SG generator;
+    test::Listener window;
+    std::unique_ptr<KELO_SG_EDITOR_LOAD> browser;
+};
+
+TEST_F(ShapeBrowser, ShowsEverySetOnOnePage) {
+    std::vector<std::string> all;
+    for (int i = 0; i < 100; ++i) {
+        const auto name = "Curve " + juce::String(i).paddedLeft('0', 3) + "_0";
+        ASSERT_TRUE(i == 0 ? add(name + ".xml").existsAsFile()
+                           : folder.getChildFile("Curve 000_0.xml").copyFileTo(folder.getChildFile(name + ".xml")));
+        all.push_back(name.toStdString());
+    }
+    open();
+    EXPECT_EQ(tiles(false).size(), 12u);
+    std::vector<std::string> found;
+    for (int page = 0; page < 10; ++page) {
+        const auto shown = shownSets();
+        if (page > 0 && shown.front() == found[found.size() - shown.size()]) break;  // the last page stays
+        found.insert(found.end(), shown.begin(), shown.end());
+        browser->handleCommandMessage(EditorCommand::next);
+    }
+    std::ranges::sort(found);
+    EXPECT_EQ(found, all);
+    for (const Tile* const tile : tiles(true)) EXPECT_TRUE(browser->getLocalBounds().contains(tile->getBounds()));
+}
+
+TEST_F(ShapeBrowser, SendsWhatTheHandAsksFor) {
+    add("A_0.xml", 0.2f);
+    add("A_1.xml", 0.4f);
+    open();
+    struct Case {
+        const char* what;
+        std::function<void()> act;
+        std::function<bool(COMMAND_POST&)> isRight;
+    };
+    const auto isShape = [](COMMAND_POST& record) { return record.payload.get<KELO_SHAPE_Store>() != nullptr; };
+    const auto isSet = [](COMMAND_POST& record) {
+        const auto* const sent = record.payload.get<SG>();
+        return record.as<command::ReplaceShapes>() != nullptr && sent != nullptr && sent->SG_LFO_SHAPE.size() == 2;
+    };
+    const Case cases[] = {
+        { "a curve on the second tile", [&] { drop(*tiles(false)[3], 1); },
+          [&](COMMAND_POST& r) {
+              const auto* const load = r.as<command::LoadShape>();
+              return load != nullptr && load->shape == 1 && isShape(r);
+          } },
+        { "a curve below the tiles", [&] { drop(*tiles(false)[3], 9); },
+          [&](COMMAND_POST& r) { return r.as<command::AppendShape>() != nullptr && isShape(r); } },
+        { "a curve, double-clicked", [&] { click(*tiles(false)[3], 2); },
+          [&](COMMAND_POST& r) { return r.as<command::AppendShape>() != nullptr && isShape(r); } },
+        { "a set on a tile", [&] { drop(*tiles(true)[0], 1); }, isSet },
+        { "a set, double-clicked", [&] { click(*tiles(true)[0], 2); }, isSet },
+        { "the X of the first tile", [&] { strip().getChildren()[1]->handleCommandMessage(EditorCommand::close); },
+          [](COMMAND_POST& r) {
+              const auto* const remove = r.as<command::DeleteShape>();
+              return remove != nullptr && remove->shape == 0 && remove->storesUndo;
+          } },
+    };
+    for (const Case& c : cases) {
+        c.act();
+        const auto records = sent();
+        ASSERT_FALSE(records.empty()) << c.what;
+        EXPECT_TRUE(c.isRight(*records.back())) << c.what << ": " << records.back()->code;
+    }
+    EXPECT_THAT(window.take(), testing::Contains(EditorCommand::browserLoaded)) << "a double-clicked set closes it";
+}
+
+TEST_F(ShapeBrowser, ADoubleClickThrowsAwayOneSet) {
+    for (const char* const name : { "A_0.xml", "A_1.xml", "B_0.xml", "C_0.xml" }) add(name);
+    folder.getChildFile("A_0.txt").replaceWithText("5");
+    Paths::get(Folder::preferences).getChildFile("SORT.txt").replaceWithText("2");  // favourites first
+    open();
+    const auto shift = juce::ModifierKeys(juce::ModifierKeys::shiftModifier);
+    click(*tiles(true)[0], 1, shift);
+    settle();
+    EXPECT_THAT(shownSets(), ElementsAre("B_0", "C_0"));
+    click(*tiles(true)[0], 2, shift);
+    settle();
+    EXPECT_THAT(shownSets(), ElementsAre("B_0", "C_0"));
+    EXPECT_TRUE(sent().empty()) << "nor does it load the next one";
+}
+
+TEST_F(ShapeBrowser, RefusesAnEleventhShape) {
+    open(SG::maxShapes);
+    click(*tiles(false)[0], 2);
+    EXPECT_TRUE(sent().empty());
 }
 
 }  // namespace
