@@ -105,6 +105,8 @@ void KELO_GUI_MAIN::showShapeEditor(bool isOpen) {
     presetPanel.setVisible(!isOpen);
     sgEditor->setVisible(isOpen);
     resized();
+    sgEditor->setWantsKeyboardFocus(context.preferences[Preference::escapeCloses]);  // it needs no other key
+    if (isOpen) sgEditor->grabKeyboardFocus();
 }
 
 void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads) {

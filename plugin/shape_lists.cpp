@@ -29,6 +29,7 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             if (live == nullptr || (undoCopy == UndoCopy::restore && live->undo_shapes == nullptr)) return false;
             changesSoFar = live->shapeChanges;
             next->settings = live->settings;
+            *next->looks = *live->looks;  // the editor's copy comes from this one
             next->SG_LFO_SHAPE = undoCopy == UndoCopy::restore ? live->undo_shapes->shapes : live->SG_LFO_SHAPE;
             if (undoCopy != UndoCopy::restore) next->grid = live->grid;
             if (undoCopy == UndoCopy::restore) next->settings.SG_SHAPE_MORPH_MODE = live->undo_shapes->morphMode;

@@ -39,7 +39,12 @@ public:
         pressedSet = set() != nullptr ? set()->firstFile : juce::File();
         isToBeTrashed = isDeletingKeyHeld(press.mods);
         isFirstClick = press.getNumberOfClicks() == 1;
+        pressedStars.reset();
         KELO_SHAPE_PREVIEW_CONTAINER::mouseDown(press);
+    }
+    void mouseUp(const juce::MouseEvent& release) override {
+        if (pressedStars && !release.mouseWasDraggedSinceMouseDown()) browser.rate(set()->firstFile, *pressedStars);
+        KELO_SHAPE_PREVIEW_CONTAINER::mouseUp(release);
     }
     void mouseDrag(const juce::MouseEvent& drag) override {
         constexpr int slipPixels = 4;
@@ -53,6 +58,7 @@ public:
 
     juce::File pressedSet;
     bool isToBeTrashed = false, isFirstClick = true;
+    std::optional<int> pressedStars;  // count when the button goes up: a set can be dragged by its stars, too
 
 private:
     KELO_SG_EDITOR_LOAD& browser;
@@ -184,22 +190,24 @@ void KELO_SG_EDITOR_LOAD::fillPage() {
     if (setTiles.size() > shown) setTiles.resize(shown);
     while (setTiles.size() < shown) {
         Tile& tile = addTile(setTiles, pressSet);
-        tile.onRating = [this, &tile](int stars) {
-            context.files.run(
-                *this, [file = tile.set()->firstFile, stars] { return storeRating(file, stars); },
-                [this, file = tile.set()->firstFile](int stored) {
-                    const auto set = std::ranges::find(sets, file, &ShapeSet::firstFile);
-                    if (set != sets.end()) set->rating = stored;
-                    for (const auto& rated : setTiles)
-                        if (rated->set()->firstFile == file) rated->setRating(stored);
-                });
-        };
+        tile.onRating = [&tile](int stars) { tile.pressedStars = stars; };
     }
     for (std::size_t i = 0; i < shown; ++i) {
         const ShapeSet& set = sets[first + i];
         setTiles[i]->setSet(set);
         setTiles[i]->setSelected(set.firstFile == pickedSet);
     }
+}
+
+void KELO_SG_EDITOR_LOAD::rate(const juce::File& rated, int stars) {
+    context.files.run(
+        *this, [rated, stars] { return storeRating(rated, stars); },
+        [this, rated](int stored) {
+            const auto set = std::ranges::find(sets, rated, &ShapeSet::firstFile);
+            if (set != sets.end()) set->rating = stored;
+            for (const auto& tile : setTiles)
+                if (tile->set()->firstFile == rated) tile->setRating(stored);
+        });
 }
 
 // --- Layout

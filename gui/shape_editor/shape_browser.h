@@ -47,6 +47,7 @@ private:
     Tile& addTile(Tiles& tiles, Deed press);
     void showSets(std::vector<ShapeSet> read);
     void fillPage();
+    void rate(const juce::File& firstFile, int stars);
     juce::Rectangle<int> placeOf(int place, int top) const;
     void turnPage(int pages);
     void paintWay(juce::Graphics& g) const;

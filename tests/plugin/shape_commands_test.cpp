@@ -2,6 +2,7 @@
 
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
+#include "engine/shapes/sg_looks.h"
 #include "tests/plugin/editor_rig.h"
 
 #include <functional>
@@ -186,8 +187,10 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
         EXPECT_EQ(generator(gate).currentShape(), c.current);
         EXPECT_EQ(undoHeights(), c.canUndo ? before : Heights());
         EXPECT_EQ(others(), othersBefore);
-        if (const auto* const shown = sentWith<report::GeneratorOpened, SG>())
+        if (const auto* const shown = sentWith<report::GeneratorOpened, SG>()) {
             EXPECT_EQ(heightsOf(shown->SG_LFO_SHAPE), c.heights);
+            EXPECT_STREQ(shown->looks->SG_FINAL_LABEL, generator(gate).looks->SG_FINAL_LABEL);
+        }
         else
             EXPECT_EQ(heights(), before) << "the editor must hear of it";
     }
