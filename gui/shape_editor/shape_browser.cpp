@@ -20,7 +20,7 @@ constexpr int deedStep = 10000;  // between the commands of two deeds
 // In parts of the height.
 constexpr float headingHeight = 0.055f, textHeight = 0.034f, margin = 0.02f;
 // Along the heading of the sets, from the left.
-constexpr float pageX = 0.17f, sortX = 0.37f, orderX = 0.5f, orderWidth = 0.34f;
+constexpr float pageX = 0.17f, pageWidth = 0.16f, sortX = 0.37f, orderX = 0.5f, orderWidth = 0.34f;
 
 bool isDeletingKeyHeld(juce::ModifierKeys keys) {
     return keys.isShiftDown() || keys.isCtrlDown() || keys.isAltDown() || keys.isCommandDown();
@@ -238,10 +238,11 @@ void KELO_SG_EDITOR_LOAD::resized() {
     if (page > last_page) page = 0;
     fillPage();
 
-    const int arrow = at(0.045f), arrowY = setsHeading + at(0.005f);
-    previousPage.setBounds(at(margin + pageX), arrowY, arrow, arrow);
-    nextPage.setBounds(at(margin + pageX) + 3 * arrow, arrowY, arrow, arrow);
-    sortSelector.setBounds(at(margin + orderX), arrowY, at(orderWidth), arrow);
+    const int orderHeight = at(0.045f), arrow = at(0.035f);
+    const auto middle = [&](int size) { return setsHeading + (at(headingHeight) - size) / 2; };
+    previousPage.setBounds(at(margin + pageX), middle(arrow), arrow, arrow);
+    nextPage.setBounds(at(margin + pageX + pageWidth) - arrow, middle(arrow), arrow, arrow);
+    sortSelector.setBounds(at(margin + orderX), middle(orderHeight), at(orderWidth), orderHeight);
     sortSelector.setVisible(!sets.empty());
     previousPage.setVisible(page > 0);
     nextPage.setVisible(page < last_page);
@@ -406,7 +407,7 @@ void KELO_SG_EDITOR_LOAD::paint(juce::Graphics& g) {
     write("Factory / Individual Shapes", 0.0f, factoryHeading, 1.0f, FontRole::caption, 1.0f);
     write("Morphings", 0.0f, setsHeading, pageX, FontRole::caption, 1.0f);
     if (!sets.empty()) {
-        write(juce::String(page + 1) + "/" + juce::String(last_page + 1), pageX, setsHeading, 0.18f, FontRole::text,
+        write(juce::String(page + 1) + "/" + juce::String(last_page + 1), pageX, setsHeading, pageWidth, FontRole::text,
               0.88f, juce::Justification::centred);
         write("Sort by", sortX, setsHeading, orderX - sortX, FontRole::text, 0.7f);
     }
