@@ -106,7 +106,6 @@ public:
             if (clock.isRunning()) reached[i] = now[i] + step[i] * samples;
         }
     }
-    const Values& present() const noexcept { return now; }
     const Values& next() noexcept {
         if (isMoving)
             for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];
@@ -133,11 +132,6 @@ public:
 
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
     void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }
-    /// As if the signal had always stood at `x`: a filter that begins on a crest would ring. Comes after `begin`.
-    void settle(Float4 x) noexcept {
-        band = {};
-        low = tuning.present()[3] * x;
-    }
     Float4 process_sample(Float4 x) noexcept {
         const auto& [g0, g1, g2, inputGain, toOutput, bandToOutput, lowToOutput] = tuning.next();
         const Float4 rise = inputGain * x - low, lastBand = band, lastLow = low;

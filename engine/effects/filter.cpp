@@ -70,6 +70,7 @@ public:
             return;
         }
         const int n = audio.n;
+        frame.fadeEntry(audio);  // a sound that comes in all at once would strike the resonance
         const Kind wanted = kindOf(inputs.choice(type, typeCount));
         if (isFresh) {
             kind = wanted;
@@ -90,6 +91,11 @@ public:
         if (fade < 1.0f) {
             before.take(audio.left, audio.right, n);
             filter(leaving, before.left, before.right, n, inputs);
+            float entry = fade;
+            for (int i = 0; i < n && entry < 1.0f; ++i, entry += 1.0f / fadeSamples) {
+                audio.left[i] *= entry;
+                audio.right[i] *= entry;
+            }
         }
         filter(kind, audio.left, audio.right, n, inputs);
         for (int i = 0; i < n && fade < 1.0f; ++i) {
@@ -160,7 +166,7 @@ private:
             const double hz = 20.0 * std::exp2(10.0 * static_cast<double>(corner.at(begin + count)));
             now.tune(responses[response], kqv::dsp::prewarp(hz, sampleRate));
             now.begin(count, isResonantFresh);
-            if (std::exchange(isResonantFresh, false)) now.settle({ left[0], right[0], 0.0f, 0.0f });
+            isResonantFresh = false;
             float* const sides[] = { left + begin, right + begin };
             kqv::dsp::runBothSides(sides, sides, count, [&now](kqv::dsp::Float4 x) { return now.process_sample(x); });
         }

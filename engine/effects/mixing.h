@@ -187,6 +187,16 @@ public:
         bool isOn;
     };
     Entry entry() const noexcept { return { fade, isSwitchedOn }; }
+    /// Lets all of the slice follow it.
+    void fadeEntry(const SliceAudio& audio) const noexcept {
+        if (isSwitchedOn && fade.fade_level == 1.0f) return;
+        Entry level = entry();
+        for (int i = 0; i < audio.n; ++i) {
+            const float gain = level.next();
+            audio.left[i] *= gain;
+            audio.right[i] *= gain;
+        }
+    }
 
 private:
     OnOffFade fade;

@@ -76,6 +76,7 @@ constexpr WaveShaper::Type types[] = {
     WaveShaper::asym2,
 };
 
+constexpr double lowestHz = 5.0;    // what lies below is an offset
 constexpr float inputScale = 8.0f;  // full scale reaches well into the curves
 
 const dsp::HalfbandPair& halfbands() {
@@ -164,10 +165,20 @@ float Psu::process(float x) noexcept {
     return -draw(negative, -draw(positive, x, ripple), ripple);
 }
 
+void OutputOffset::prepare(double sampleRate) noexcept {
+    const auto shareOf = [&](double hz) {
+        const double g = 1.0 / dsp::prewarp(hz, sampleRate);
+        return static_cast<float>(g / (1.0 + g));
+    };
+    share = shareOf(lowestHz);
+    extraShare = shareOf(80.0) - share;
+    step = static_cast<float>(1.0 / (0.05 * sampleRate));
+}
+
 void Dist3::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
-    for (auto* filter : { &inputOffset, &outputOffset })
-        filter->tune(dsp::firstOrderHighpass, dsp::prewarp(5.0, sampleRate));
+    inputOffset.tune(dsp::firstOrderHighpass, dsp::prewarp(lowestHz, sampleRate));
+    outputOffset.prepare(sampleRate);
     lowCut.tune(dsp::butterworthHighpass, dsp::prewarp(40.0, oversampling * sampleRate));
     oversampler.prepare(maxBlockLength);
     for (Channel& channel : channels)
@@ -217,6 +228,7 @@ void Dist3::clear() noexcept {
     inputOffset.clear_buffers();
     inputShelf.clear_buffers();
     biasFilter.clear_buffers();
+    expectedLevel = {};
     clearSound();
 }
 
@@ -224,21 +236,46 @@ void Dist3::do_listen(const float* const* in, int n) noexcept {
     inputOffset.begin(n, true);
     inputShelf.begin(n, true);
     biasFilter.begin(n, true);
-    const Float4 direct(directBias.over(n, true).value);
+    const Float4 direct(directBias.over(n, true).value), behind(feedbackBias.over(n, true).value);
+    const Float4 always(staticBias.over(n, true).value);
+    const float driven = drive.over(n, true).value, back = makeup.over(n, true).value;
+    way.over(n, true);
+
+    // A few samples tell how loud the output would be. They don't lie evenly, so that no tone hides between them.
+    constexpr int places[] = { 0, 9, 17, 26, 35, 41, 50, 59 }, most = std::size(places);
+    int count = 0;
+    float output[2][most], bias[2][most], standing[2][most] = {};
     for (int i = 0; i < n; ++i) {
         const Float4 x = inputShelf.process_sample(inputOffset.process_sample({ in[0][i], in[1][i], 0.0f, 0.0f }));
-        biasFilter.process_sample(dsp::abs(x) * direct);
+        const Float4 level = always + biasFilter.process_sample(dsp::abs(x) * direct + expectedLevel * behind);
+        if (count == most || i != places[count]) continue;
+        for (int side : { 0, 1 }) {
+            output[side][count] = x.lanes[side] * driven;
+            bias[side][count] = level.lanes[side];
+        }
+        ++count;
+    }
+    if (!feedbackBias.restsAt(0.0f)) {
+        const float share = dsp::followerCoef(0.01, sampleRate / n);
+        for (int side : { 0, 1 }) {
+            bend(idle, way.now(), output[side], bias[side], count);
+            if (!isRestless(way.now().type)) bend(idle, way.now(), standing[side], bias[side], count);
+            float level = 0.0f;
+            for (int i = 0; i < count; ++i) level += std::abs(output[side][i] - standing[side][i]);
+            float& expected = expectedLevel.lanes[side];
+            expected += (level * back / static_cast<float>(count) - expected) * share;
+        }
     }
     events.request_steady();
     clearSound();
 }
 
 void Dist3::clearSound() noexcept {
-    outputOffset.clear_buffers();
+    outputOffset.start({});
     outputFilter.clear_buffers();
     lowCut.clear_buffers();
     inputSlew.output = outputSlew.output = lastBias = {};
-    feedback = {};
+    feedback.fill(expectedLevel);
     for (Channel& channel : channels) {
         for (WaveShaper& shaper : channel.shapers) shaper.clear_buffers();
         channel.supply.clear();
@@ -301,7 +338,7 @@ void Dist3::rememberOutput(const float* const* sound, const float* leftBias, con
 void Dist3::processPiece(float* const* out, const float* const* in, int n, bool isSteady) noexcept {
     const int length = oversampling * n;
     float bias[2][oversampling * maxBlock];
-    for (auto* filter : { &inputOffset, &inputShelf, &outputOffset, &outputFilter }) filter->begin(n, isSteady);
+    for (auto* filter : { &inputOffset, &inputShelf, &outputFilter }) filter->begin(n, isSteady);
     biasFilter.begin(n, isSteady);
     const dsp::Ramp share = way.over(length, isSteady), supplyShare = hasSupply.over(length, isSteady);
     dsp::Ramp gain = drive.over(n, isSteady), back = makeup.over(n, isSteady), standing = staticBias.over(n, isSteady),
@@ -343,7 +380,7 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
         // A bias that the sound has pushed away already is no news to the output.
         const Float4 standingLevels(levelAtRest(way.now(), bias[0][0]), levelAtRest(way.now(), bias[1][0]), 0.0f, 0.0f);
         outputSlew.output = standingLevels;
-        outputOffset.settle((standingLevels - Float4(restLevel)) * Float4(back.value));
+        outputOffset.start((standingLevels - Float4(restLevel)) * Float4(back.value));
     }
     isFresh = false;
 
@@ -387,7 +424,8 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
     restLevel = wantedRest;
     oversampler.down(out, n);
 
-    auto offset = outputOffset, filter = outputFilter;
+    auto offset = outputOffset;
+    auto filter = outputFilter;
     dsp::runBothSides(out, out, n,
                       [&](Float4 x) { return filter.process_sample(offset.process_sample(x * Float4(back.next()))); });
     outputOffset = offset;

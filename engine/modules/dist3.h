@@ -8,6 +8,7 @@
 #include "engine/modules/effect_module.h"
 #include "engine/modules/wave_shaper.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -35,6 +36,28 @@ private:
     Polarity positive, negative;
     std::uint32_t phase = 0, increment = 0;  // a turn is 2^32
     float peakVoltage = 1.0f, chargeFactor = 1.0f, dischargeFactor = 1.0f, smoothing = 1.0f;
+};
+
+/// Takes the offset out of the sound. When the effect begins nobody knows it yet, so it goes quickly at first, and
+/// later without touching the bass.
+class OutputOffset {
+public:
+    void prepare(double sampleRate) noexcept;
+    /// As if this level had stood at the input for long.
+    void start(dsp::Float4 level) noexcept {
+        memory = level;
+        hurry = 1.0f;
+    }
+    dsp::Float4 process_sample(dsp::Float4 x) noexcept {
+        const dsp::Float4 rise = (x - memory) * dsp::Float4(share + extraShare * hurry * hurry), low = memory + rise;
+        hurry = std::max(0.0f, hurry - step);
+        memory = low + rise;
+        return x - low;
+    }
+
+private:
+    dsp::Float4 memory;
+    float share = 0.0f, extraShare = 0.0f, hurry = 0.0f, step = 0.0f;
 };
 
 class Dist3 final : public EffectModule {
@@ -67,7 +90,8 @@ private:
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
     int latencySamples() const noexcept override;
-    /// The bias goes on following the level. Else each return would begin far too loud.
+    /// The bias goes on following the level, for which the output's is estimated. Else each return would begin far too
+    /// loud.
     void do_listen(const float* const* in, int n) noexcept override;
 
     void clearSound() noexcept;
@@ -78,7 +102,8 @@ private:
                         float gain) noexcept;
 
     double sampleRate = 44100.0;
-    dsp::iir::FirstOrder inputOffset, inputShelf, outputOffset, outputFilter;
+    dsp::iir::FirstOrder inputOffset, inputShelf, outputFilter;
+    OutputOffset outputOffset;
     dsp::iir::StateVariable biasFilter, lowCut{ 64 * oversampling };
     dsp::Glide drive, makeup, staticBias;
     dsp::Glide directBias, feedbackBias;  // what the bias takes from the level before and behind the stages
@@ -93,6 +118,7 @@ private:
     bool isFresh = true;
     std::array<dsp::Float4, feedbackDelay> feedback;
     int feedbackIndex = 0;
+    dsp::Float4 expectedLevel;  // of the output, while nobody hears it
 };
 
 }  // namespace kqv::pi::dist3

@@ -33,4 +33,12 @@ void Wah::process(const Block& block) noexcept {
     filter = running;
 }
 
+void Wah::do_listen(const float* const* in, int n) noexcept {
+    events.request_steady();
+    filter.begin(n, true);
+    dsp::iir::StateVariable running = filter;
+    for (int i = 0; i < n; ++i) running.process_sample({ in[0][i], in[1][i], 0.0f, 0.0f });
+    filter = running;
+}
+
 }  // namespace kqv::pi::wah1

@@ -20,6 +20,8 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override { filter.clear_buffers(); }
     void process(const Block& block) noexcept override;
+    /// Rings on unheard: a resonance that begins within a sound is louder than one that has followed it.
+    void do_listen(const float* const* in, int n) noexcept override;
 
     double sampleRate = 44100.0;
     dsp::iir::StateVariable filter;

@@ -126,4 +126,14 @@ void Wah2::process(const Block& block) noexcept {
     memoryBefore = fading;
 }
 
+void Wah2::do_listen(const float* const* in, int n) noexcept {
+    events.request_steady();
+    circuit.over(n, true);
+    const float pedalShare = pedal.over(n, true).value;
+    const Circuit now = circuit.now();
+    Memory running = memory;
+    for (int i = 0; i < n; ++i) running.process({ in[0][i], in[1][i], 0.0f, 0.0f }, now, pedalShare);
+    memory = running;
+}
+
 }  // namespace kqv::pi::wah2

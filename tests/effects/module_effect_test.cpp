@@ -225,5 +225,39 @@ TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
         }
 }
 
+// Resonances that are struck, detectors that know nothing yet and offsets have made effects begin up to 35 dB louder
+// than they go on.
+TEST(ModuleEffect, BeginsNoLouderThanItGoesOn) {
+    struct Case {
+        int type;
+        std::vector<std::pair<const char*, float>> settings;
+        double toneHz;
+    };
+    const std::vector<Case> cases = {
+        { 1, { { "Cutoff", 0.0f } }, 700.0 },      // a filter far below the sound
+        { 64, { { "Bias Src", 1.0f } }, 4000.0 },  // a bias that follows the output
+        { 64, { { "Bias Src", 1.0f } }, 110.0 },  { 64, { { "Bias LPF", 1.0f } }, 700.0 }, { 86, {}, 110.0 },
+        { 87, { { "Type", 1.0f } }, 110.0 },
+    };
+    for (const Case& c : cases)
+        for (const char* control : { "On", "Dry/Wet" }) {
+            const auto play = [&](float before) {
+                EffectPlayer player(c.type);
+                for (const auto& [name, value] : c.settings) player.set(name, value);
+                player.set(control, before);
+                return player.play(Stereo(test::sine(c.toneHz, 48000.0, 48000, 0.5)), [&](int begin) {
+                    if (begin == 24000) player.set(control, 1.0f);
+                });
+            };
+            const auto loudest = [](const Stereo& sound) {  // behind the fade from the dry sound
+                double level = -40.0;
+                for (std::size_t begin = 24960; begin < 48000; begin += 480)
+                    level = std::max(level, test::rmsDb(std::span(sound.left).subspan(begin, 480)));
+                return level;
+            };
+            EXPECT_LT(loudest(play(0.0f)), loudest(play(1.0f)) + 3.0) << c.type << ' ' << c.toneHz << ' ' << control;
+        }
+}
+
 }  // namespace
 }  // namespace tovex
