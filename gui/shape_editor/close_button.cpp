@@ -8,10 +8,14 @@ void KELO_SG_EDITOR_CLOSE::paint(juce::Graphics& g) {
     const float margin = 0.05f * static_cast<float>(getHeight());
     const auto body = getLocalBounds().toFloat().reduced(margin);
     if (body.isEmpty()) return;
-    const float line = 0.125f * body.getHeight();
-    g.setColour(hovered ? juce::Colours::white : juce::Colours::grey);
-    g.drawLine({ body.getTopLeft(), body.getBottomRight() }, line);
-    g.drawLine({ body.getBottomLeft(), body.getTopRight() }, line);
+    const float line = std::max(1.2f, 0.125f * body.getHeight());
+    const auto cross = [&](juce::Colour colour, float thickness) {
+        g.setColour(colour);
+        g.drawLine({ body.getTopLeft(), body.getBottomRight() }, thickness);
+        g.drawLine({ body.getBottomLeft(), body.getTopRight() }, thickness);
+    };
+    cross(juce::Colours::black.withAlpha(0.6f), 3.0f * line);  // it may stand on a white curve
+    cross(hovered ? juce::Colours::white : juce::Colours::grey, line);
 }
 
 void KELO_SG_EDITOR_CLOSE::mouseEnter(const juce::MouseEvent&) {

@@ -85,6 +85,8 @@ void KELO_SHAPE_PREVIEW_CONTAINER_RATE::resized() {
 }
 
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::paint(juce::Graphics& g) {
+    g.setColour(juce::Colours::black.withAlpha(0.5f));  // the curve below is as light as the arrows
+    g.fillRoundedRectangle(getLocalBounds().toFloat(), 2.0f);
     if (value > 1.0f || isTyping()) return;
     const int inset = getHeight() / 7;
     const auto place = getLocalBounds().withHeight(getHeight() - 2 * inset).translated(0, inset);
