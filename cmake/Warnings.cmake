@@ -8,7 +8,8 @@ function(tovex_warnings target)
   if(MSVC)
     target_compile_options(${target} PRIVATE /W4 /fp:precise /utf-8)
   else()
-    target_compile_options(${target} PRIVATE -Wall -Wextra -Wshadow -Wconversion -ffp-contract=off)
+    target_compile_options(${target} PRIVATE -Wall -Wextra -Wshadow -Wconversion -ffp-contract=off
+      $<$<CXX_COMPILER_ID:Clang,AppleClang>:-Wno-bitwise-instead-of-logical>)  # a | b, where both have work to do
   endif()
   if(TOVEX_SANITIZE)
     target_compile_options(${target} PRIVATE -fsanitize=${TOVEX_SANITIZE} -fno-sanitize=vptr -fno-omit-frame-pointer -g)

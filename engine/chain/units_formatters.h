@@ -8,6 +8,9 @@
 #include <cstring>
 #include <initializer_list>
 #include <string_view>
+#ifdef __APPLE__
+#include <xlocale.h>
+#endif
 
 namespace tovex {
 

@@ -6,13 +6,16 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <cstdio>
 #include <memory>
 #include <set>
 
 #include <fcntl.h>
 #ifdef _WIN32
+#ifndef NOMINMAX
 #define NOMINMAX
+#endif
 #include <windows.h>
 
 #include <io.h>
@@ -23,8 +26,11 @@
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
-
+#ifdef __APPLE__
+#include <crt_externs.h>
+#else
 extern char** environ;
+#endif
 #endif
 
 namespace tovex {
@@ -77,6 +83,7 @@ bool openWithSystem(const juce::String& path) {
     return reinterpret_cast<INT_PTR>(result) > 32;
 #else
 #ifdef __APPLE__
+    char** const environ = *_NSGetEnviron();  // there a plug-in can't name the program's variables itself
     const char* const arguments[] = { "open", path.toRawUTF8(), nullptr };
 #else
     // It returns at once and leaves the file manager on its own, so that no dead process waits in the host for us.
@@ -100,14 +107,29 @@ void syncFolder([[maybe_unused]] const fs::path& folder) {
 #endif
 }
 
+#ifdef _WIN32
+
+/// Virus scanners look into a file that was just written, and other instances read it. Windows refuses to touch it
+/// until they have closed it.
+Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
+    constexpr int tries = 25;
+    for (int i = 0; i < tries; ++i) {
+        const DWORD flags = MOVEFILE_COPY_ALLOWED | (mayReplace ? MOVEFILE_REPLACE_EXISTING : 0);
+        if (MoveFileExW(from.c_str(), to.c_str(), flags)) return Renamed::done;
+        const DWORD error = GetLastError();
+        if (error == ERROR_ALREADY_EXISTS || error == ERROR_FILE_EXISTS) return Renamed::taken;
+        if (error != ERROR_SHARING_VIOLATION && error != ERROR_ACCESS_DENIED) break;
+        Sleep(10);
+    }
+    return Renamed::failed;
+}
+
+#else
+
 Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
     std::error_code error;
     if (!mayReplace) {
-#if defined(_WIN32)
-        if (MoveFileW(from.c_str(), to.c_str())) return Renamed::done;
-        return GetLastError() == ERROR_ALREADY_EXISTS || GetLastError() == ERROR_FILE_EXISTS ? Renamed::taken
-                                                                                             : Renamed::failed;
-#elif defined(__APPLE__)
+#ifdef __APPLE__
         if (renamex_np(from.c_str(), to.c_str(), RENAME_EXCL) == 0) return Renamed::done;
         if (errno != ENOTSUP) return errno == EEXIST ? Renamed::taken : Renamed::failed;
 #else
@@ -119,6 +141,8 @@ Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
     fs::rename(from, to, error);
     return error ? Renamed::failed : Renamed::done;
 }
+
+#endif
 
 /// No file where the path isn't valid text.
 juce::File readableFile(const fs::path& path) {

@@ -116,9 +116,9 @@ private:
         if (share.restsAt(0.0f)) return;
         constexpr float loudest = 0.17f;
         for (int i = 0; i < n; ++i) {
-            const DryWetGains gains(clamp01(share.at(begin + i)));
+            const DryWetGains mix(clamp01(share.at(begin + i)));
             for (float* side : { left, right })
-                side[i] = std::clamp(gains.dry * side[i] + loudest * gains.wet * noiseSource.next(), -1.0f, 1.0f);
+                side[i] = std::clamp(mix.dry * side[i] + loudest * mix.wet * noiseSource.next(), -1.0f, 1.0f);
         }
     }
 

@@ -85,7 +85,7 @@ Float4 quantize(Float4 x) noexcept {
 /// What lies between a quarter and a half changes its sign.
 Float4 flip(Float4 x) noexcept {
     const Float4 size = dsp::abs(x);
-    return (size.lanes >= 0.25f) & (size.lanes < 0.5f) ? -x.lanes : x.lanes;
+    return ((size.lanes >= 0.25f) & (size.lanes < 0.5f)) ? -x.lanes : x.lanes;
 }
 
 }  // namespace

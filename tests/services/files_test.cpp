@@ -53,8 +53,22 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
     EXPECT_EQ(target.loadFileAsString(), "old");
     EXPECT_EQ(filesInFolder(), 1);
 }
-
 #endif
+
+TEST_F(Files, AReaderDoesntHoldUpTheNextVersion) {  // Windows refuses to replace an open file
+    const auto target = folder.getChildFile("preset.txt");
+    ASSERT_TRUE(replaceFile(target, juce::String("old")));
+    auto reader = target.createInputStream();
+    ASSERT_NE(reader, nullptr);
+    std::thread closing([&] {
+        juce::Thread::sleep(20);
+        reader.reset();
+    });
+    EXPECT_TRUE(replaceFile(target, juce::String("new")));
+    closing.join();
+    EXPECT_EQ(target.loadFileAsString(), "new");
+}
+
 TEST_F(Files, AMissingFolderIsAFailure) {
     const auto file = folder.getChildFile("missing/preset.txt");
     EXPECT_FALSE(replaceFile(file, juce::String("text")));
