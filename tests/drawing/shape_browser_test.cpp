@@ -8,6 +8,7 @@
 #include "engine/shapes/shape_files.h"
 #include "gui/editor_command.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/library_hand.h"
 #include "tests/support/temporary_home.h"
 #include "tests/support/window_rig.h"
 
@@ -185,8 +186,7 @@ TEST_F(ShapeLibrary, ThrowsAwayWholeSetsAndNothingElse) {
 
 class ShapeBrowser : public ShapeLibrary {
 protected:
-    using Tile = KELO_SHAPE_PREVIEW_CONTAINER;
-
+    test::LibraryHand hand() const { return { *browser }; }
     void open(int shapes = 3) {
         generator.SG_LFO_SHAPE.assign(static_cast<std::size_t>(shapes), KELO_SHAPE_Store::diagonal());
         generator.Update_Morph();
@@ -210,41 +210,12 @@ protected:
         }
         test::pumpMessages();
     }
-    std::vector<Tile*> tiles(bool areSets) const {
-        std::vector<Tile*> found;
-        for (juce::Component* const child : browser->getChildren())
-            if (auto* const tile = dynamic_cast<Tile*>(child);
-                tile != nullptr && tile->isVisible() && tile->isSet() == areSets)
-                found.push_back(tile);
-        std::ranges::sort(found, {}, [](const Tile* tile) { return std::pair(tile->getY(), tile->getX()); });
-        return found;
-    }
+    std::vector<test::LibraryHand::Tile*> tiles(bool areSets) const { return hand().tiles(areSets); }
     std::vector<std::string> shownSets() const {
         std::vector<std::string> found;
-        for (const Tile* const tile : tiles(true))
+        for (const auto* const tile : tiles(true))
             found.push_back(tile->set()->firstFile.getFileNameWithoutExtension().toStdString());
         return found;
-    }
-    KELO_ARRAY& strip() const {
-        for (juce::Component* const child : browser->getChildren())
-            if (auto* const found = dynamic_cast<KELO_ARRAY*>(child)) return *found;
-        std::abort();
-    }
-    void drop(Tile& tile, int item) {
-        const int y = item < strip().count() ? strip().getChildren()[1 + item]->getBounds().getCentreY()
-                                             : strip().getHeight() - 1;
-        const juce::DragAndDropTarget::SourceDetails drag("", &tile, { 5, y });
-        strip().itemDragEnter(drag);
-        strip().itemDropped(drag);
-    }
-    static void click(Tile& tile, int clicks = 1, juce::ModifierKeys keys = {}) {
-        const juce::Point<float> place(3.0f, static_cast<float>(tile.getHeight()) - 3.0f);  // below the stars
-        const juce::MouseEvent press(juce::Desktop::getInstance().getMainMouseSource(), place,
-                                     keys.withFlags(juce::ModifierKeys::leftButtonModifier), 0.0f, 0.0f, 0.0f, 0.0f,
-                                     0.0f, &tile, &tile, {}, place, {}, clicks, false);
-        tile.mouseDown(press);
-        if (clicks == 2) tile.mouseDoubleClick(press);
-        tile.mouseUp(press);
     }
     std::vector<CommandRecord> sent() {
         test::pumpMessages();
@@ -278,7 +249,7 @@ TEST_F(ShapeBrowser, ShowsEverySetOnOnePage) {
     }
     std::ranges::sort(found);
     EXPECT_EQ(found, all);
-    for (const Tile* const tile : tiles(true)) EXPECT_TRUE(browser->getLocalBounds().contains(tile->getBounds()));
+    for (const auto* const tile : tiles(true)) EXPECT_TRUE(browser->getLocalBounds().contains(tile->getBounds()));
 }
 
 TEST_F(ShapeBrowser, SendsWhatTheHandAsksFor) {
@@ -296,18 +267,18 @@ TEST_F(ShapeBrowser, SendsWhatTheHandAsksFor) {
         return record.as<command::ReplaceShapes>() != nullptr && sent != nullptr && sent->SG_LFO_SHAPE.size() == 2;
     };
     const Case cases[] = {
-        { "a curve on the second tile", [&] { drop(*tiles(false)[3], 1); },
+        { "a curve on the second tile", [&] { hand().drop(*tiles(false)[3], 1); },
           [&](COMMAND_POST& r) {
               const auto* const load = r.as<command::LoadShape>();
               return load != nullptr && load->shape == 1 && isShape(r);
           } },
-        { "a curve below the tiles", [&] { drop(*tiles(false)[3], 9); },
+        { "a curve below the tiles", [&] { hand().drop(*tiles(false)[3], 9); },
           [&](COMMAND_POST& r) { return r.as<command::AppendShape>() != nullptr && isShape(r); } },
-        { "a curve, double-clicked", [&] { click(*tiles(false)[3], 2); },
+        { "a curve, double-clicked", [&] { hand().click(*tiles(false)[3], 2); },
           [&](COMMAND_POST& r) { return r.as<command::AppendShape>() != nullptr && isShape(r); } },
-        { "a set on a tile", [&] { drop(*tiles(true)[0], 1); }, isSet },
-        { "a set, double-clicked", [&] { click(*tiles(true)[0], 2); }, isSet },
-        { "the X of the first tile", [&] { strip().getChildren()[1]->handleCommandMessage(EditorCommand::close); },
+        { "a set on a tile", [&] { hand().drop(*tiles(true)[0], 1); }, isSet },
+        { "a set, double-clicked", [&] { hand().click(*tiles(true)[0], 2); }, isSet },
+        { "the X of the first tile", [&] { hand().item(0).handleCommandMessage(EditorCommand::close); },
           [](COMMAND_POST& r) {
               const auto* const remove = r.as<command::DeleteShape>();
               return remove != nullptr && remove->shape == 0 && remove->storesUndo;
@@ -328,10 +299,10 @@ TEST_F(ShapeBrowser, ADoubleClickThrowsAwayOneSet) {
     Paths::get(Folder::preferences).getChildFile("SORT.txt").replaceWithText("2");  // favourites first
     open();
     const auto shift = juce::ModifierKeys(juce::ModifierKeys::shiftModifier);
-    click(*tiles(true)[0], 1, shift);
+    hand().click(*tiles(true)[0], 1, shift);
     settle();
     EXPECT_THAT(shownSets(), ElementsAre("B_0", "C_0"));
-    click(*tiles(true)[0], 2, shift);
+    hand().click(*tiles(true)[0], 2, shift);
     settle();
     EXPECT_THAT(shownSets(), ElementsAre("B_0", "C_0"));
     EXPECT_TRUE(sent().empty()) << "nor does it load the next one";
@@ -339,7 +310,7 @@ TEST_F(ShapeBrowser, ADoubleClickThrowsAwayOneSet) {
 
 TEST_F(ShapeBrowser, RefusesAnEleventhShape) {
     open(SG::maxShapes);
-    click(*tiles(false)[0], 2);
+    hand().click(*tiles(false)[0], 2);
     EXPECT_TRUE(sent().empty());
 }
 
