@@ -142,6 +142,7 @@ void KELO_SG_EDITOR_LOAD::Load_All_Shapes() {
     if (sg == nullptr) return;
     const juce::File folder = shapeFolder(sg->settings.SG_MODE);
     if (std::exchange(loadedFolder, folder) != folder) {  // another kind of curves
+        isRead = false;
         setPicked({});
         showSets({});
     }
@@ -149,7 +150,9 @@ void KELO_SG_EDITOR_LOAD::Load_All_Shapes() {
         *this,
         [folder, &files = context.files] { return readShapeSets(folder, [&files] { return files.isClosing(); }); },
         [this, load = ++loads](std::vector<ShapeSet> read) {
-            if (load == loads) showSets(std::move(read));
+            if (load != loads) return;
+            isRead = true;
+            showSets(std::move(read));
         });
 }
 
@@ -410,6 +413,10 @@ void KELO_SG_EDITOR_LOAD::paint(juce::Graphics& g) {
         write(juce::String(page + 1) + "/" + juce::String(last_page + 1), pageX, setsHeading, pageWidth, FontRole::text,
               0.88f, juce::Justification::centred);
         write("Sort by", sortX, setsHeading, orderX - sortX, FontRole::text, 0.7f);
+    } else if (isRead) {
+        g.setColour(panelColour::text.withAlpha(0.4f));
+        g.setFont(editorFont(FontRole::text, 1.2f * textHeight * height));
+        g.drawText("Curves that you save appear here", grid.withTop(setsHeading), juce::Justification::centred);
     }
     const float right = static_cast<float>(grid.getRight() - frameInset) / height - margin;
     if (trash_mode) {

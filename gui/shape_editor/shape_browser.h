@@ -76,6 +76,7 @@ private:
     std::optional<std::vector<ShapeSet>> waitingSets;  // read while a tile was being dragged
     juce::File loadedFolder;
     int loads = 0;
+    bool isRead = false;
     int sort_mode = SetOrder::newest;  // as stored: a number that is no order leaves the sets by name
     int page = 0, last_page = 0, pageSize = 1;
     juce::File pickedSet;  // its shapes stand in the top row
