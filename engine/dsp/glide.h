@@ -53,6 +53,7 @@ public:
     }
 
     bool restsAt(float wanted) const noexcept { return !clock.isRunning() && target == wanted; }
+    float goal() const noexcept { return target; }
 
 private:
     GlideClock clock;

@@ -97,7 +97,8 @@ MoogLpf::MoogLpf(piapi::HostInterface& newHost)
 
 void MoogLpf::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
-    ladder.init(oversampling * sampleRate, 0.6 * sampleRate);
+    voice.ladder.init(oversampling * sampleRate, 0.6 * sampleRate);
+    leaving = voice;
     oversampler.prepare(maxBlockLength);
     sideChainOversampler.prepare(maxBlockLength);
     const double g = 1.0 / dsp::prewarp(5.0, oversampling * sampleRate);
@@ -130,17 +131,18 @@ void MoogLpf::update(Groups changed) noexcept {
         hasSelf = isOn(selfSwitch);
         sideChainAmount.to(octavesPerFullScale * static_cast<float>(value(sideChainGain)));
         selfAmount.to(octavesPerFullScale * static_cast<float>(value(selfGain)));
-        for (auto& filter : selfFilters)
+        for (auto& filter : voice.selfFilters)
             filter.tune(dsp::butterworthLowpass, dsp::prewarp(value(selfHz), oversampling * sampleRate));
     }
 }
 
 void MoogLpf::clear() noexcept {
-    ladder.clear_buffers();
+    voice.ladder.clear_buffers();
     oversampler.clear_buffers();
     sideChainOversampler.clear_buffers();
-    for (auto& filter : selfFilters) filter.clear_buffers();
-    offset = output = {};
+    for (auto& filter : voice.selfFilters) filter.clear_buffers();
+    voice.offset = voice.output = {};
+    leavingShare = 0.0f;
 }
 
 void MoogLpf::process(const Block& block) noexcept {
@@ -148,43 +150,74 @@ void MoogLpf::process(const Block& block) noexcept {
     const auto over = [&](dsp::Glide& glide) { return glide.over(length, block.isSteady); };
     Ramps ramps;
     weights.begin(length, block.isSteady);
+    ramps.weights = weights;
     ramps.quantized = over(quantized);
     ramps.flipped = over(flipped);
     ramps.sideChain = over(sideChainAmount);
     ramps.self = over(selfAmount);
-    for (auto& filter : selfFilters) filter.begin(length, block.isSteady);
+    for (auto& filter : voice.selfFilters) filter.begin(length, block.isSteady);
     if (!hasSelf) ramps.self = {};
 
     float* const* const sound = oversampler.up(block.in, block.n);
     const bool isFollowing = hasSideChain && block.aux_in != nullptr;
     float* const* const octaves = isFollowing ? sideChainOversampler.up(block.aux_in, block.n) : nullptr;
 
-    const bool isBent = ramps.quantized.value != 0.0f || ramps.quantized.step != 0.0f || ramps.flipped.value != 0.0f ||
-                        ramps.flipped.step != 0.0f;
-    const auto runner = hasSelf || isFollowing ? (isBent ? &MoogLpf::run<true, true> : &MoogLpf::run<false, true>)
-                                               : (isBent ? &MoogLpf::run<true, false> : &MoogLpf::run<false, false>);
-
-    // A new tuning costs as much as several samples, and one for each slice would click.
-    dsp::Ramp pitch = cutoffOctaves.over(block.n, block.isSteady), feedback = resonance.over(block.n, block.isSteady);
-    const int pieceLength = pitch.step != 0.0f || feedback.step != 0.0f ? 8 : block.n;
-    for (int begin = 0; begin < block.n; begin += pieceLength) {
-        const int n = std::min(pieceLength, block.n - begin);
-        pitch.value += pitch.step * static_cast<float>(n);
-        feedback.value += feedback.step * static_cast<float>(n);
-        ladder.set_param(std::exp2(pitch.value), std::max(0.0f, feedback.value));
-        float* const piece[] = { sound[0] + oversampling * begin, sound[1] + oversampling * begin };
-        const float* const modulation[] = { isFollowing ? octaves[0] + oversampling * begin : nullptr,
-                                            isFollowing ? octaves[1] + oversampling * begin : nullptr };
-        (this->*runner)(piece, modulation, oversampling * n, ramps);
+    // A cutoff that leaps would pass the sound's own pitch within a few samples, and click. So the filter stands at the
+    // new place at once, and fades in while the old one goes on.
+    constexpr float widestGlide = 2.0f;
+    const bool isLeap = !block.isSteady && leavingShare == 0.0f && std::abs(cutoffOctaves.goal() - pitch) > widestGlide;
+    if (isLeap) {
+        leaving = voice;
+        leavingPitch = pitch;
+        leavingShare = 1.0f;
     }
+    const dsp::Ramp pitches = cutoffOctaves.over(block.n, block.isSteady || isLeap),
+                    feedback = resonance.over(block.n, block.isSteady);
+    if (leavingShare > 0.0f) {
+        float copies[2][oversampling * maxBlock];
+        float* const old[] = { copies[0], copies[1] };
+        for (int side : { 0, 1 }) std::copy_n(sound[side], length, old[side]);
+        play(leaving, old, octaves, block.n, { leavingPitch, 0.0f }, feedback, ramps);
+        play(voice, sound, octaves, block.n, pitches, feedback, ramps);
+        constexpr float step = 1.0f / glideLength;
+        for (int i = 0; i < length; ++i) {
+            leavingShare = std::max(0.0f, leavingShare - step);
+            for (int side : { 0, 1 }) sound[side][i] += (old[side][i] - sound[side][i]) * leavingShare;
+        }
+    } else {
+        play(voice, sound, octaves, block.n, pitches, feedback, ramps);
+    }
+    pitch = pitches.value + pitches.step * static_cast<float>(block.n);
     oversampler.down(block.out, block.n);
 }
 
+void MoogLpf::play(Voice& which, float* const* sound, const float* const* octaves, int count, dsp::Ramp pitches,
+                   dsp::Ramp feedback, Ramps ramps) noexcept {
+    const bool isBent = ramps.quantized.value != 0.0f || ramps.quantized.step != 0.0f || ramps.flipped.value != 0.0f ||
+                        ramps.flipped.step != 0.0f;
+    const auto runner = hasSelf || octaves != nullptr
+                            ? (isBent ? &MoogLpf::run<true, true> : &MoogLpf::run<false, true>)
+                            : (isBent ? &MoogLpf::run<true, false> : &MoogLpf::run<false, false>);
+    // A new tuning costs as much as several samples, and one for each slice would click.
+    const int pieceLength = pitches.step != 0.0f || feedback.step != 0.0f ? 8 : count;
+    for (int begin = 0; begin < count; begin += pieceLength) {
+        const int n = std::min(pieceLength, count - begin);
+        pitches.value += pitches.step * static_cast<float>(n);
+        feedback.value += feedback.step * static_cast<float>(n);
+        which.ladder.set_param(std::exp2(pitches.value), std::max(0.0f, feedback.value));
+        float* const piece[] = { sound[0] + oversampling * begin, sound[1] + oversampling * begin };
+        const float* const modulation[] = { octaves != nullptr ? octaves[0] + oversampling * begin : nullptr,
+                                            octaves != nullptr ? octaves[1] + oversampling * begin : nullptr };
+        (this->*runner)(which, piece, modulation, oversampling * n, ramps);
+    }
+}
+
 template <bool isBent, bool isModulated>
-void MoogLpf::run(float* const* sound, const float* const* octaves, int length, Ramps& ramps) noexcept {
-    auto stagesOfLadder = ladder;
-    auto filters = selfFilters;
-    Float4 low = offset, last = output;
+void MoogLpf::run(Voice& which, float* const* sound, const float* const* octaves, int length, Ramps& ramps) noexcept {
+    auto stagesOfLadder = which.ladder;
+    auto filters = which.selfFilters;
+    auto weightsNow = ramps.weights;
+    Float4 low = which.offset, last = which.output;
     const Float4 share(offsetShare), input(drive);
     int i = 0;
     dsp::runBothSides(sound, sound, length, [&](Float4 x) {
@@ -206,17 +239,18 @@ void MoogLpf::run(float* const* sound, const float* const* octaves, int length, 
             stages = stagesOfLadder.process_sample(x * input, shape);
         }
         Float4 mixed;
-        const auto& shares = weights.next();
+        const auto& shares = weightsNow.next();
         for (std::size_t k = 0; k < stages.size(); ++k) mixed = mixed + shares[k] * stages[k];
         const Float4 rise = (mixed - low) * share;
         last = mixed - (low + rise);
         low = low + rise + rise;
         return last;
     });
-    ladder = stagesOfLadder;
-    selfFilters = filters;
-    offset = low;
-    output = last;
+    which.ladder = stagesOfLadder;
+    which.selfFilters = filters;
+    ramps.weights = weightsNow;
+    which.offset = low;
+    which.output = last;
 }
 
 }  // namespace kqv::pi::moog1

@@ -28,28 +28,39 @@ private:
     void process(const Block& block) noexcept override;
     int latencySamples() const noexcept override;
 
+    static constexpr int oversampling = 4, glideLength = 64 * oversampling;
+
     /// What moves over a block, at four times the host's rate.
     struct Ramps {
         dsp::Ramp quantized, flipped, sideChain, self;
+        dsp::iir::MovingTuning<5> weights{ glideLength };  // of the ladder's stages in the output
     };
+    /// All that remembers the sound.
+    struct Voice {
+        dsp::va::MoogLadderDAngelo ladder;
+        dsp::Float4 offset, output;  // of the high-pass behind the ladder
+        std::array<dsp::iir::StateVariable, 2> selfFilters{ dsp::iir::StateVariable(glideLength),
+                                                            dsp::iir::StateVariable(glideLength) };
+    };
+    /// Tuned from the first pitch and resonance to the last.
+    void play(Voice& voice, float* const* sound, const float* const* octaves, int n, dsp::Ramp pitch,
+              dsp::Ramp feedback, Ramps ramps) noexcept;
     template <bool isBent, bool isModulated>
-    void run(float* const* sound, const float* const* octaves, int length, Ramps& ramps) noexcept;
+    void run(Voice& voice, float* const* sound, const float* const* octaves, int length, Ramps& ramps) noexcept;
 
-    static constexpr int oversampling = 4, glideLength = 64 * oversampling;
     double sampleRate = 44100.0;
-    dsp::va::MoogLadderDAngelo ladder;
+    Voice voice, leaving;
     dsp::Oversampler oversampler, sideChainOversampler;
 
-    dsp::Glide cutoffOctaves, resonance;                                   // at the host's rate
-    dsp::iir::MovingTuning<5> weights{ glideLength };                      // of the ladder's stages in the output
+    dsp::Glide cutoffOctaves, resonance;  // at the host's rate
+    dsp::iir::MovingTuning<5> weights{ glideLength };
+    float pitch = 0.0f;                                                    // in octaves, where the last block ended
+    float leavingPitch = 0.0f, leavingShare = 0.0f;                        // of the voice that makes way after a leap
     dsp::Glide quantized{ glideLength }, flipped{ glideLength };           // how much of each bend the feedback gets
     dsp::Glide sideChainAmount{ glideLength }, selfAmount{ glideLength };  // in octaves
     bool hasSideChain = false, hasSelf = false;
 
-    dsp::Float4 offset, output;  // of the high-pass behind the ladder
     float offsetShare = 0.0f;
-    std::array<dsp::iir::StateVariable, 2> selfFilters{ dsp::iir::StateVariable(glideLength),
-                                                        dsp::iir::StateVariable(glideLength) };
 };
 
 }  // namespace kqv::pi::moog1

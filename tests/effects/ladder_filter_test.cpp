@@ -72,5 +72,22 @@ TEST(LadderFilter, ChangesItsModeWithoutAGap) {
     EXPECT_NEAR(levelDb(std::span(sound).last(2400), 200.0, rate), toDb(0.125), 0.1) << "the envelope gain alone";
 }
 
+// A drawn cutoff leaps through all ten octaves. On a glide the tone would come and go within a few samples.
+TEST(LadderFilter, LeapsWithoutAClick) {
+    Player player;
+    const auto input = sine(110.0, rate, 64 * 300, 0.5);
+    std::vector<float> sound;
+    for (int i = 0; i < 300; ++i) {
+        player.cutoff = i / 17 % 2 == 0 ? 1.0f : 0.0f;
+        const auto played = player.play(std::vector(input.begin() + 64 * i, input.begin() + 64 * (i + 1)));
+        sound.insert(sound.end(), played.begin(), played.end());
+    }
+    float sharpest = 0.0f;
+    for (std::size_t i = 2; i < sound.size(); ++i)
+        sharpest = std::max(sharpest, std::abs(sound[i] - 2.0f * sound[i - 1] + sound[i - 2]));
+    EXPECT_GT(*std::ranges::max_element(sound), 0.2f);
+    EXPECT_LT(sharpest, 0.01f);
+}
+
 }  // namespace
 }  // namespace tovex
