@@ -225,12 +225,12 @@ void KELO_SG_EDITOR_LOAD::resized() {
     if (width < 1 || height < 1) return;
     const auto at = [&](float part) { return juce::roundToInt(part * static_cast<float>(height)); };
 
-    closeButton.setBounds(width - at(0.045f), at(0.01f), at(0.0405f), at(0.0405f));
-    const int stripWidth = at(0.123f), stripX = width - stripWidth - at(0.005f);
-    strip.strip.setBounds(stripX, at(0.09f), stripWidth, stripWidth * 1000 / 148);
-
-    const int gridWidth = (stripX - at(margin + 0.07f)) / columns * columns;
-    grid.setBounds(at(margin) - frameInset, 0, gridWidth, height);
+    const StripPlace place(width, at(0.96f));  // as high as the tool panel
+    closeButton.setBounds(place.close);
+    strip.strip.setBounds(place.strip);
+    constexpr int narrowest = 5;  // a row needs a height, or a page would never be full
+    const int tileWidth = std::max(narrowest, (place.strip.getX() - at(margin + 0.06f)) / columns);
+    grid.setBounds(at(margin) - frameInset, 0, columns * tileWidth, height);
     factoryHeading = at(0.01f);
     const int factoryTop = factoryHeading + at(headingHeight);
     setsHeading = placeOf(0, factoryTop).getBottom() + at(0.025f);
@@ -252,8 +252,8 @@ void KELO_SG_EDITOR_LOAD::resized() {
 
     for (const auto& [tiles, top] :
          { std::pair(&factoryTiles, factoryTop), { &pickedShapes, factoryTop }, { &setTiles, setsTop } })
-        for (int place = 0; const auto& tile : *tiles) {
-            tile->setBounds(placeOf(place++, top));
+        for (int i = 0; const auto& tile : *tiles) {
+            tile->setBounds(placeOf(i++, top));
             tile->setVisible(tiles == &setTiles || tiles == &topRow());
         }
 }

@@ -4,6 +4,16 @@
 
 namespace tovex {
 
+StripPlace::StripPlace(int panelWidth, int panelHeight) {
+    const int top = 7 * panelHeight / 100;
+    const int width = static_cast<int>(static_cast<float>(panelHeight - top) / 10.0f * 1.5f);
+    strip = { panelWidth - width, top, width, panelHeight - top };
+    const float corner = static_cast<float>(top);
+    close = juce::Rectangle<float>(0.62f * corner, 0.62f * corner)
+                .withCentre({ static_cast<float>(panelWidth) - 0.55f * corner, 0.46f * corner })
+                .toNearestInt();
+}
+
 ShapeStrip::ShapeStrip(EditorContext& window) : context(window) {}
 ShapeStrip::~ShapeStrip() {
     strip.COMP_CLEAR();

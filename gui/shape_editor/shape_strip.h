@@ -5,6 +5,13 @@
 
 namespace tovex {
 
+/// The column at the right edge, and the X above it. They stand at the same place beside the curve and in the browser,
+/// so that nothing moves when one takes the other's place.
+struct StripPlace {
+    StripPlace(int panelWidth, int panelHeight);
+    juce::Rectangle<int> strip, close;
+};
+
 /// Tiles stay while the generator's copy is replaced, and take their new shapes: a speed that is being typed, a press
 /// or a drag goes on. Its owner adds `strip` to itself and hears the strip's and the tiles' commands.
 class ShapeStrip {

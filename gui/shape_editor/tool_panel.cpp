@@ -463,15 +463,11 @@ void KELO_SG_EDITOR_PROPS::resized() {
     const int width = getWidth(), height = getHeight();
     if (width < 1 || height < 1) return;
     const float h = static_cast<float>(height);
-    const int top = 7 * height / 100;
-    const int tileWidth = static_cast<int>(static_cast<float>(height - top) / 10.0f * 1.5f);
-    const int area = width - tileWidth;  // of the buttons
+    const StripPlace place(width, height);
+    const int top = place.strip.getY(), area = place.strip.getX();  // of the buttons
     const auto across = [area](float part) { return part * static_cast<float>(area); };
-    tiles.strip.setBounds(area, top, tileWidth, height - top);
-    const float corner = static_cast<float>(top);
-    close_button.setBounds(juce::Rectangle<float>(0.62f * corner, 0.62f * corner)
-                               .withCentre({ static_cast<float>(width) - 0.55f * corner, 0.46f * corner })
-                               .toNearestInt());
+    tiles.strip.setBounds(place.strip);
+    close_button.setBounds(place.close);
 
     const juce::Rectangle<float> grid(across(0.03f), 0.15f * h, across(0.952f), 0.85f * h);
     const float rowHeight = grid.getHeight() / 10.0f, gap = 0.015f * rowHeight;

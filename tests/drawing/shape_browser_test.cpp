@@ -252,6 +252,15 @@ TEST_F(ShapeBrowser, ShowsEverySetOnOnePage) {
     for (const auto* const tile : tiles(true)) EXPECT_TRUE(browser->getLocalBounds().contains(tile->getBounds()));
 }
 
+TEST_F(ShapeBrowser, FitsAnyWindow) {
+    add("A_0.xml");
+    open();
+    for (const auto& [width, height] : { std::pair(1, 1), { 10, 2000 }, { 4000, 10 }, { 480, 200 }, { 3000, 1200 } }) {
+        browser->setSize(width, height);
+        EXPECT_EQ(shownSets().size(), 1u) << width << " x " << height;
+    }
+}
+
 TEST_F(ShapeBrowser, SendsWhatTheHandAsksFor) {
     add("A_0.xml", 0.2f);
     add("A_1.xml", 0.4f);
