@@ -94,6 +94,7 @@ void KELO_OPENGL_FINAL_FX::openShapeMenu(int curve) {
         menu.addSeparator();
         menu.addItem(applyRange, "Apply Range To All Shapes");
     }
+    menu.openAtPointer(*this);
     context.prompts.showMenu(*this, menu, [this, opened](int item) {
         const bool isBasic = item >= firstRetime && item <= lastBasic;
         const bool discardsShapes = opened->shapes > 1 && (isBasic || item == startWithShape || item == startWithRange);
@@ -157,6 +158,7 @@ void KELO_OPENGL_FINAL_FX::openChoiceMenu(int knob) {
     CustomPopupMenu menu;
     for (int i = 0; i < names.size(); ++i) menu.addItem(i + 1, names[i], true, i == now);
     const SG_ID address{ 0, element.level, 0, element.index };
+    menu.openAtPointer(*this);
     context.prompts.showMenu(*this, menu, [this, address, count = names.size(), preset = presetCount](int item) {
         const int chosen = model.findById(address.ID_LV, address.ID_SG);
         if (item == 0 || chosen < 0 || preset != presetCount) return;
@@ -177,6 +179,7 @@ void KELO_OPENGL_FINAL_FX::openLockMenu() {
     menu.addSeparator();
     for (int level = 1; level <= 3; ++level)
         menu.addItem(sameAsLevel1 + level - 1, "Same as Lock " + juce::String(level));
+    menu.openAtPointer(*this);
     context.prompts.showMenu(*this, menu, [this](int item) {
         if (item == leaveLockMode) return postCommandToParent(EditorCommand::lockOff);
         std::array<int, std::tuple_size_v<UserLocks>> categories{};

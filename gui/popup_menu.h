@@ -31,6 +31,11 @@ class CustomPopupMenu : public juce::PopupMenu {
 public:
     CustomPopupMenu();
 
+    /// For a menu of something that its component draws, and that is no component itself.
+    void openAtPointer(const juce::Component& target) {
+        area = juce::Rectangle<int>(1, 1) + target.getMouseXYRelative();
+    }
+
     /// What the menu opens beside, in the coordinates of its target component; empty = all of that.
     juce::Rectangle<int> area;
 };

@@ -221,6 +221,7 @@ void WindowPrompts::showMenu(juce::Component& target, const CustomPopupMenu& men
     auto options =
         juce::PopupMenu::Options().withTargetComponent(target).withStandardItemHeight(PopupMenuLookAndFeel::rowHeight);
     if (!menu.area.isEmpty()) options = options.withTargetScreenArea(target.localAreaToGlobal(menu.area));
+    if (auto* const peer = target.getPeer()) peer->grabFocus();  // a menu closes when no window of ours has the keys
     ++openMenus;
     juce::PopupMenu(menu).showMenuAsync(
         options, [window = SafePointer<WindowPrompts>(this), asker = SafePointer<juce::Component>(&target),

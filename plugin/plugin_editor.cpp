@@ -4,6 +4,7 @@
 #include "engine/chain/reports.h"
 #include "engine/dsp/notices.h"
 #include "engine/dsp/paths.h"
+#include "gui/host_keys.h"
 #include "gui/popup_menu.h"
 #include "gui/update_file.h"
 #include "gui/window_layout.h"
@@ -89,6 +90,18 @@ void KELOAudioProcessorEditor::resized() {
 void KELOAudioProcessorEditor::timerCallback() {
     if (!isShowing()) return tick();
     ticks.wake();
+    settleKeys();
+}
+
+/// JUCE takes the keys at each click, so this is asked again and again. An open menu uses them, too.
+void KELOAudioProcessorEditor::settleKeys() {
+    takeKeys(*this, hasKeyboardFocus(true) || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0);
+}
+
+/// What neither a text field nor the shape editor uses.
+bool KELOAudioProcessorEditor::keyPressed(const juce::KeyPress& key) {
+    passKeyToHost(*this, key);
+    return true;
 }
 
 void KELOAudioProcessorEditor::tick() {

@@ -22,6 +22,8 @@ public:
     ~KELOAudioProcessorEditor() override;
 
     void resized() override;
+    bool keyPressed(const juce::KeyPress& key) override;
+    void focusOfChildComponentChanged(FocusChangeType) override { settleKeys(); }
 
     bool isInterestedInFileDrag(const juce::StringArray& files) override;
     void fileDragEnter(const juce::StringArray& files, int x, int y) override;
@@ -39,6 +41,7 @@ private:
     void readReports();
     void sendCommands();
     void watchHost();
+    void settleKeys();
     void rememberHeight(bool atOnce);
     const DroppedFile& classify(const juce::StringArray& files);
     void installUpdate(const juce::File& archive);

@@ -479,6 +479,7 @@ void KELO_SG_EDITOR_CURVE_GL::startMenu() {
     menu.addItem(withCurve, juce::translate("Reset Start With Curve"), start != 0.0f);
     menu.addSeparator();
     menu.addItem(withoutCurve, juce::translate("Reset Start (Without Curve Shifting)"), start != 0.0f);
+    menu.openAtPointer(*this);
     context.prompts.showMenu(*this, menu, [this, start](int chosen) {
         if (chosen == 0 || tools.sheet.editedShape.start != start) return;  // or another shape stands here now
         tools.endGesture();

@@ -34,6 +34,7 @@ constexpr const char* usage =
   --size WIDTHxHEIGHT        of the editor, in logical pixels
   --scale FACTOR             pixels of the screen for each of them, as hosts ask for on fine displays
   --after SECONDS            when the picture is taken (2.5)
+  --listen                   print what the plug-in tells its host: gestures, values, and keys that it leaves to it
 )";
 
 struct Options {
@@ -42,7 +43,7 @@ struct Options {
     double seconds = 16.0;
     RenderSettings render;
     std::vector<std::pair<juce::String, ParameterMove>> namedMoves;
-    bool isListing = false, opensWindow = false;
+    bool isListing = false, opensWindow = false, isListening = false;
     juce::Point<int> size;  // 0 = as the editor opens
     float scale = 1.0f;
     double pictureSeconds = 2.5;
@@ -124,6 +125,7 @@ constexpr OptionRow optionRows[] = {
          o.size = { v.upToFirstOccurrenceOf("x", false, true).getIntValue(), v.fromFirstOccurrenceOf("x", false, true).getIntValue() };
      } },
     { "--scale", true, [](Options& o, const juce::String& v) { o.scale = juce::jlimit(0.25f, 8.0f, v.getFloatValue()); } },
+    { "--listen", false, [](Options& o, const juce::String&) { o.isListening = true; } },
     { "--after", true, [](Options& o, const juce::String& v) { o.pictureSeconds = juce::jlimit(0.0, 3600.0, v.getDoubleValue()); } },
 };
 // clang-format on
@@ -216,13 +218,46 @@ bool savePicture(const juce::File& file, void* nativeHandle) {
     return false;
 }
 
-class EditorWindow : public juce::DocumentWindow {
+/// Writes down what a DAW would store as automation.
+class Listener : public juce::AudioProcessorListener {
 public:
-    EditorWindow(juce::AudioProcessor& plugin, juce::Point<int> size, float scale)
+    explicit Listener(juce::AudioProcessor& pluginToHear) : plugin(pluginToHear) { plugin.addListener(this); }
+    ~Listener() override { plugin.removeListener(this); }
+
+private:
+    void print(const char* what, int index, float value) {
+        std::printf("%s %s %.5f\n", what, plugin.getParameters()[index]->getName(64).toRawUTF8(),
+                    static_cast<double>(value));
+        std::fflush(stdout);
+    }
+    void audioProcessorParameterChanged(juce::AudioProcessor*, int index, float value) override {
+        print("value", index, value);
+    }
+    void audioProcessorParameterChangeGestureBegin(juce::AudioProcessor*, int index) override {
+        print("begin", index, plugin.getParameters()[index]->getValue());
+    }
+    void audioProcessorParameterChangeGestureEnd(juce::AudioProcessor*, int index) override {
+        print("end", index, plugin.getParameters()[index]->getValue());
+    }
+    void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails& details) override {
+        std::printf("changed%s%s\n", details.nonParameterStateChanged ? " state" : "",
+                    details.latencyChanged ? " latency" : "");
+        std::fflush(stdout);
+    }
+
+    juce::AudioProcessor& plugin;
+};
+
+class EditorWindow : public juce::DocumentWindow, private juce::KeyListener {
+public:
+    EditorWindow(juce::AudioProcessor& plugin, juce::Point<int> size, float scale, bool printsKeys)
         : DocumentWindow(plugin.getName(), juce::Colours::black, DocumentWindow::closeButton) {
         setUsingNativeTitleBar(true);
         auto* const editor = plugin.createEditorIfNeeded();
         setContentOwned(editor, true);
+        if (printsKeys)
+            addKeyListener(this),
+                editor->addKeyListener(this);  // JUCE's frame around the plug-in's window swallows the rest
         if (scale != 1.0f) editor->setScaleFactor(scale);
         if (size.x > 0 && size.y > 0) editor->setSize(size.x, size.y);
         setResizable(true, false);
@@ -230,6 +265,13 @@ public:
         setVisible(true);
     }
     void closeButtonPressed() override { juce::MessageManager::getInstance()->stopDispatchLoop(); }
+
+private:
+    bool keyPressed(const juce::KeyPress& key, juce::Component*) override {
+        std::printf("key %s\n", key.getTextDescription().toRawUTF8());
+        std::fflush(stdout);
+        return true;
+    }
 };
 
 int run(int argc, char** argv) {
@@ -255,6 +297,7 @@ int run(int argc, char** argv) {
         plugin->setStateInformation(state.getData(), static_cast<int>(state.getSize()));
     }
     if (options.isListing) listParameters(*plugin);
+    const auto listener = options.isListening ? std::make_unique<Listener>(*plugin) : nullptr;
 
     // The sound plays on a thread of its own while this one serves windows, timers and messages, as in a DAW.
     bool hasPlayed = true;
@@ -270,7 +313,7 @@ int run(int argc, char** argv) {
             std::fprintf(stderr, "tovex_host: the plug-in has no window here\n");
             return 1;
         }
-        window = std::make_unique<EditorWindow>(*plugin, options.size, options.scale);
+        window = std::make_unique<EditorWindow>(*plugin, options.size, options.scale, options.isListening);
     }
     if (options.wantsPicture())
         juce::Timer::callAfterDelay(juce::roundToInt(options.pictureSeconds * 1000.0), [&] {
