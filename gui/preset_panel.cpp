@@ -119,11 +119,14 @@ juce::Rectangle<float> KELO_GUI_PRESET::snapshotPlace(std::size_t index) const {
     return morphCell(2 + static_cast<int>(index), 1);
 }
 
+/// While morphs are collected their row covers UNDO and REDO.
 KELO_GUI_PRESET::Area KELO_GUI_PRESET::areaAt(juce::Point<int> place) const {
     for (int i = 1; i < static_cast<int>(Area::count); ++i) {
         const auto area = static_cast<Area>(i);
         const bool isMorph = area == Area::addMorph || area == Area::createMorph;
-        if ((!isMorph || lockButton.mode == 1) && placeOf(area).contains(place.toFloat())) return area;
+        const bool isCovered = area == Area::undo || area == Area::redo;
+        if (lockButton.mode == 1 ? isCovered : isMorph) continue;
+        if (placeOf(area).contains(place.toFloat())) return area;
     }
     return Area::none;
 }

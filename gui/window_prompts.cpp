@@ -76,6 +76,7 @@ public:
         if (question.kind == Question::inform) return;
         addAndMakeVisible(cancel);
         cancel.onClick = [this] { finish(false); };
+        setWantsKeyboardFocus(true);
         if (question.kind != Question::askText) return;
         entry = std::make_unique<juce::TextEditor>();
         entry->setFont(editorFont(FontRole::menu, 18.0f));
@@ -87,8 +88,15 @@ public:
     }
 
     juce::String entered() const { return entry != nullptr ? entry->getText() : juce::String(); }
+    /// Only for questions, which follow a click: what merely informs may appear while the player uses the host's keys.
     void takeKeyboard() {
-        if (entry != nullptr && entry->isShowing()) entry->grabKeyboardFocus();
+        auto& taker = entry != nullptr ? static_cast<juce::Component&>(*entry) : *this;
+        if (taker.getWantsKeyboardFocus() && taker.isShowing()) taker.grabKeyboardFocus();
+    }
+    bool keyPressed(const juce::KeyPress& key) override {
+        const bool isOk = key == juce::KeyPress::returnKey, isCancel = key == juce::KeyPress::escapeKey;
+        if (isOk || isCancel) finish(isOk);
+        return isOk || isCancel;
     }
 
     void placeWithin(juce::Rectangle<int> window) {
