@@ -1,5 +1,7 @@
 #include "tools/host/vst2_plugin.h"
 
+#include <juce_gui_extra/juce_gui_extra.h>
+
 #include <cstring>
 #include <vector>
 
@@ -35,13 +37,15 @@ struct Vst2Plugin::Library {
     juce::MidiBuffer midiOut;
     std::vector<VstMidiEvent> midiIn{ maxMidiEvents };
     EventList eventList;
+    juce::Component::SafePointer<juce::Component> window;
 
     t_fstPtrInt call(int opcode, int index = 0, t_fstPtrInt value = 0, void* pointer = nullptr, float number = 0.0f) {
         return effect->dispatcher(effect, opcode, index, value, pointer, number);
     }
 
     /// What the plug-in asks its host. While it is being constructed there is no effect yet, hence the null test.
-    static t_fstPtrInt answer(vst2::AEffect* effect, int opcode, int, t_fstPtrInt, void* pointer, float) {
+    static t_fstPtrInt answer(vst2::AEffect* effect, int opcode, int index, t_fstPtrInt value, void* pointer,
+                              float number) {
         auto* const self = effect != nullptr ? static_cast<Library*>(effect->user) : nullptr;
         switch (opcode) {
             case audioMasterVersion:
@@ -51,12 +55,27 @@ struct Vst2Plugin::Library {
                 std::strcpy(static_cast<char*>(pointer), "Tovex host");
                 return 1;
             case audioMasterCanDo:
-                return 0;
+                return std::strcmp(static_cast<const char*>(pointer), "sizeWindow") == 0;
             default:
                 break;
         }
         if (self == nullptr) return 0;
+        const auto& controls = self->owner->getParameters();
         switch (opcode) {
+            case audioMasterAutomate:
+                if (auto* const control = controls[index]) control->sendValueChangedMessageToListeners(number);
+                return 0;
+            case audioMasterBeginEdit:
+                if (auto* const control = controls[index]) control->beginChangeGesture();
+                return 0;
+            case audioMasterEndEdit:
+                if (auto* const control = controls[index]) control->endChangeGesture();
+                return 0;
+            case audioMasterSizeWindow:  // from the plug-in's own message thread
+                juce::MessageManager::callAsync([window = self->window, index, value] {
+                    if (window != nullptr) window->setSize(index, static_cast<int>(value));
+                });
+                return 1;
             case audioMasterGetTime:
                 return self->owner->getPlayHead() != nullptr ? reinterpret_cast<t_fstPtrInt>(&self->time) : 0;
             case audioMasterGetSampleRate:
@@ -142,6 +161,36 @@ private:
     int index;
 };
 
+#if JUCE_LINUX
+/// The plug-in's window within the host's.
+class Vst2Editor : public juce::AudioProcessorEditor, private juce::Timer {
+public:
+    Vst2Editor(juce::AudioProcessor& plugin, vst2::AEffect* owner) : AudioProcessorEditor(plugin), effect(owner) {
+        ERect* area = nullptr;
+        effect->dispatcher(effect, effEditGetRect, 0, 0, &area, 0.0f);
+        addAndMakeVisible(frame);
+        setResizable(true, false);
+        if (area != nullptr) setSize(area->right - area->left, area->bottom - area->top);
+        startTimerHz(30);
+    }
+    ~Vst2Editor() override { effect->dispatcher(effect, effEditClose, 0, 0, nullptr, 0.0f); }
+
+    void resized() override { frame.setBounds(getLocalBounds()); }
+
+private:
+    /// Opens at the first call: the plug-in talks to the X server by itself, which must have heard of the frame by
+    /// then.
+    void timerCallback() override {
+        void* const place = isOpen ? nullptr : reinterpret_cast<void*>(frame.getHostWindowID());
+        effect->dispatcher(effect, std::exchange(isOpen, true) ? effEditIdle : effEditOpen, 0, 0, place, 0.0f);
+    }
+
+    vst2::AEffect* effect;
+    juce::XEmbedComponent frame{ true, false };
+    bool isOpen = false;
+};
+#endif
+
 }  // namespace
 
 std::unique_ptr<juce::AudioProcessor> Vst2Plugin::open(const juce::File& file, juce::String& error) {
@@ -198,6 +247,24 @@ void Vst2Plugin::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer
     for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
         buffer.copyFrom(channel, 0, output, channel, 0, buffer.getNumSamples());
     midi.swapWith(library->midiOut);
+}
+
+bool Vst2Plugin::hasEditor() const {
+#if JUCE_LINUX
+    return (library->effect->flags & effFlagsHasEditor) != 0;
+#else
+    return false;
+#endif
+}
+
+juce::AudioProcessorEditor* Vst2Plugin::createEditor() {
+#if JUCE_LINUX
+    auto* const editor = new Vst2Editor(*this, library->effect);
+    library->window = editor;
+    return editor;
+#else
+    return nullptr;
+#endif
 }
 
 void Vst2Plugin::getStateInformation(juce::MemoryBlock& state) {
