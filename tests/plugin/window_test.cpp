@@ -56,6 +56,40 @@ TEST_F(Editor, ComesBackAtTheHeightItWasLeftWith) {
     ASSERT_TRUE(test::pumpUntil([] { return readWindowHeight() == 300; })) << "and so do other instances";
 }
 
+/// A dialog of the host may stand for long, and the song goes on.
+TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
+    KELOAudioProcessor plugin, alone, author;
+    control(author, "Talk").setValue(0.7f);
+    render(author, steadyTone(0.01), {});
+    ASSERT_TRUE(author.savePreset({ .file = presetFolder().getChildFile("Haze.txt"), .isFavourite = true }));
+
+    const auto window = open(plugin);
+    RenderSettings song;
+    song.isOffline = false;
+    const int drive = control(plugin, "Drive").getParameterIndex();
+    for (int i = 0; i <= 1000; ++i) song.automation.push_back({ i / 100.0, drive, static_cast<float>(i) / 1000.0f });
+    const auto tone = steadyTone(10.0);
+    EXPECT_EQ(largestDifference(render(plugin, tone, song).sound, render(alone, tone, song).sound), 0.0f)
+        << "nobody reads the reports, and the sound must not mind";
+
+    choosePreset(plugin, presetFolder().getChildFile("Haze.txt"));
+    song.automation.clear();
+    const auto& talk = control(plugin, "Talk");
+    for (int i = 0; i < 200 && talk.getValue() != 0.7f; ++i) render(plugin, steadyTone(0.05), song);
+    ASSERT_EQ(talk.getValue(), 0.7f);
+
+    const auto& panel = window->mainPanel().presetPanel;
+    const auto shown = [&](const juce::AudioProcessorParameter& parameter) {
+        for (const auto& element : window->mainPanel().view.elements())
+            if (element != nullptr && element->hostParamIndex == parameter.getParameterIndex()) return element->value;
+        return -1.0f;
+    };
+    EXPECT_TRUE(test::pumpUntil([&] { return panel.currentPreset().name == "Haze" && shown(talk) == 0.7f; }))
+        << panel.currentPreset().name << ", Talk " << shown(talk);
+    EXPECT_TRUE(panel.currentPreset().isFavourite);
+    EXPECT_EQ(shown(control(plugin, "Drive")), control(plugin, "Drive").getValue());
+}
+
 TEST_F(Editor, IgnoresReportsThatMakeNoSense) {
     KELOAudioProcessor plugin;
     const auto window = open(plugin);
