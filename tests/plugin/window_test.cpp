@@ -64,8 +64,7 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     ASSERT_TRUE(author.savePreset({ .file = presetFolder().getChildFile("Haze.txt"), .isFavourite = true }));
 
     const auto window = open(plugin);
-    RenderSettings song;
-    song.isOffline = false;
+    RenderSettings song;  // a bounce: live, a busy machine may let blocks pass unchanged
     const int drive = control(plugin, "Drive").getParameterIndex();
     for (int i = 0; i <= 1000; ++i) song.automation.push_back({ i / 100.0, drive, static_cast<float>(i) / 1000.0f });
     const auto tone = steadyTone(10.0);
@@ -74,6 +73,7 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
 
     choosePreset(plugin, presetFolder().getChildFile("Haze.txt"));
     song.automation.clear();
+    song.isOffline = false;
     const auto& talk = control(plugin, "Talk");
     for (int i = 0; i < 200 && talk.getValue() != 0.7f; ++i) render(plugin, steadyTone(0.05), song);
     ASSERT_EQ(talk.getValue(), 0.7f);
