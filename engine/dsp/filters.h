@@ -106,6 +106,11 @@ public:
             if (clock.isRunning()) reached[i] = now[i] + step[i] * samples;
         }
     }
+    /// The upper two lanes work one sample behind the lower ones. Comes after `begin`.
+    void delayUpperLanes() noexcept {
+        if (!isMoving) return;
+        for (std::size_t i = 0; i < count; ++i) now[i] = mergeLanes(2, 3, now[i] - step[i], now[i]);
+    }
     const Values& next() noexcept {
         if (isMoving)
             for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];

@@ -70,12 +70,15 @@ void ColorMe::update(Groups) noexcept {
     };
     const float *from = formantsOf(vowel), *to = formantsOf(next);
 
-    const std::size_t count = static_cast<std::size_t>(value(formantCount));
-    for (std::size_t i = 0; i < formants.size(); ++i) {
-        const double gain = i < count ? peakGain : 1.0, damping = 1.0 / q;  // a peak of 1 lets the sound pass
-        formants[i].tune({ 1.0, gain * damping, 1.0, 1.0, damping, 1.0 },
-                         dsp::prewarp((from[i] + (to[i] - from[i]) * share) * ratio, sampleRate));
-    }
+    const double damping = 1.0 / q;
+    const auto tune = [&](int formant, Formants& lanes, int firstLane) {
+        const double k = dsp::prewarp((from[formant] + (to[formant] - from[formant]) * share) * ratio, sampleRate);
+        const bool isUsed = formant < static_cast<int>(value(formantCount));
+        lanes.tune(k, damping, isUsed ? (peakGain - 1.0) * damping : 0.0, firstLane, firstLane + 1);
+    };
+    tune(0, firstTwo, 0);
+    tune(1, firstTwo, 2);
+    tune(2, third, 0);
 
     // Narrow, high peaks hold little of the spectrum but make it much louder: this keeps the level of wide-band sound.
     // Behind the filters it would raise what they have stored when the resonance is turned down.
@@ -83,20 +86,43 @@ void ColorMe::update(Groups) noexcept {
     inputGain.to(peakGain * (q * rise + 1.0f) / (rise * peakGain * (3.0f * peakGain + 2.0f) + 1.0f));
 }
 
+void ColorMe::Formants::tune(double k, double damping, double gain, int firstLane, int lastLane) noexcept {
+    const double g = 1.0 / k, scale = 2.0 / (1.0 + g * (g + damping));
+    tuning.set({ g * scale, -g * (g + damping) * scale, g * g * scale, gain }, firstLane, lastLane);
+}
+
 void ColorMe::clear() noexcept {
-    for (dsp::iir::StateVariable& formant : formants) formant.clear_buffers();
+    firstTwo.clear();
+    third.clear();
 }
 
 void ColorMe::process(const Block& block) noexcept {
-    auto stages = formants;
-    for (dsp::iir::StateVariable& formant : stages) formant.begin(block.n, block.isSteady);
+    Formants pair = firstTwo, last = third;  // the compiler can't keep members in registers while it writes to floats
+    pair.tuning.begin(block.n, block.isSteady);
+    pair.tuning.delayUpperLanes();
+    last.tuning.begin(block.n, block.isSteady);
     dsp::Ramp gain = inputGain.over(block.n, block.isSteady);
-    dsp::runBothSides(block.out, block.in, block.n, [&](dsp::Float4 x) {
-        x = x * dsp::Float4(gain.next());
-        for (dsp::iir::StateVariable& formant : stages) x = formant.process_sample(x);
-        return x;
-    });
-    formants = stages;
+    const float *const left = block.in[0], *const right = block.in[1];
+    float *const leftOut = block.out[0], *const rightOut = block.out[1];
+    const auto input = [&](int i) { return dsp::Float4(left[i], right[i], 0.0f, 0.0f) * dsp::Float4(gain.next()); };
+    const auto finish = [&](int i, dsp::Float4 sides) {
+        const dsp::Float4 y = last.process(dsp::pick<2, 3, 6, 7>(sides, sides));
+        leftOut[i] = y.lanes[0];
+        rightOut[i] = y.lanes[1];
+    };
+
+    dsp::Float4 sides = pair.process(input(0));
+    pair.keepLanes(2, 3, firstTwo);
+    for (int i = 1; i < block.n; ++i) {
+        sides = pair.process(dsp::pick<0, 1, 4, 5>(input(i), sides));
+        finish(i - 1, sides);
+    }
+    const Formants beforeEnd = pair;
+    sides = pair.process(dsp::pick<0, 1, 4, 5>(dsp::Float4(), sides));
+    finish(block.n - 1, sides);
+    pair.keepLanes(0, 1, beforeEnd);
+    firstTwo = pair;
+    third = last;
 }
 
 }  // namespace kqv::pi::colorme

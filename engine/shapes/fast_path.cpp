@@ -1,6 +1,7 @@
 #include "engine/shapes/fast_path.h"
 
 #include <cmath>
+#include <limits>
 
 namespace tovex {
 namespace {
@@ -88,6 +89,24 @@ CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexce
         wraps = input == Input::position && (shape->start != 0.0f || shape->speed != 1.0f);
         useStraightSegments();
     }
+}
+
+void CurveReader::follow(const float* positions, float* values, int count) noexcept {
+    // What moves a control moves slowly: one stretch mostly holds the whole slice.
+    if (!wraps) {
+        const CurveStretch& here = stretchAround(positions[0]);
+        constexpr float endless = std::numeric_limits<float>::infinity();
+        const float from = isStraight ? (&here == &before ? -endless : before.to) : here.from;
+        const float to = isStraight && &here == &after ? endless : here.to;
+        int leaves = 0;
+        for (int i = 0; i < count; ++i) leaves |= !(positions[i] >= from) | !(positions[i] < to);
+        if (leaves == 0) {
+            const CurveStretch line = here;
+            for (int i = 0; i < count; ++i) values[i] = line.at(positions[i]);
+            return;
+        }
+    }
+    for (int i = 0; i < count; ++i) values[i] = at(positions[i]);
 }
 
 void CurveReader::run(double start, double advance, float* values, int count) noexcept {

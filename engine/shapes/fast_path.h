@@ -36,6 +36,9 @@ public:
         return stretchAround(x).at(x);
     }
 
+    /// The same for `count` positions at once. `values` may not be `positions`.
+    void follow(const float* positions, float* values, int count) noexcept;
+
     /// `count` samples of an LFO that starts at `start` and moves on by `advance` cycles with each.
     void run(double start, double advance, float* values, int count) noexcept;
 

@@ -188,7 +188,10 @@ private:
     int valueOperation() const noexcept;  // that the Proc slot asks for
     void listChildren() noexcept;
     void alignWithSong(const SliceRun& run) noexcept;
-    void reportTriggers(const SliceRun& run, int sample, double phase) noexcept;
+    void reportTriggers(const SliceRun& run, int count, double start, double advance) noexcept;
+    void reportTrigger(const SliceRun& run, int sample, double phase) noexcept;
+    bool isUneventful(double first, double last, double way) const noexcept;
+    double barsOfCycle() const noexcept;
     void recordTrail(const SliceRun& run, float previousPosition) noexcept;
     void stretchFall(int n) noexcept;
 };

@@ -51,6 +51,19 @@ struct Follower {
     float position, velocity;
     const float rise, fall, inertia;  // per sample; inertia 1 = none
 
+    /// Replaces a slice's targets by the positions on the way there.
+    void run(float* targets, int count) noexcept {
+        if (inertia == 1.0f && keepsUpWith(targets, count)) {
+            position = targets[count - 1];
+            velocity = 0.0f;
+            return;
+        }
+        for (int i = 0; i < count; ++i) {
+            step(targets[i]);
+            targets[i] = position;
+        }
+    }
+
     void step(float target) noexcept {
         if (inertia != 1.0f) return swing(target);
         position = std::clamp(target, position - fall, position + rise);
@@ -58,6 +71,15 @@ struct Follower {
     }
 
 private:
+    /// Each target lies within the limits from the one before: most are slow enough, and all where nothing limits them.
+    bool keepsUpWith(const float* targets, int count) const noexcept {
+        if (!(targets[0] >= position - fall && targets[0] <= position + rise)) return false;
+        int lags = 0;
+        for (int i = 1; i < count; ++i)
+            lags |= (targets[i] < targets[i - 1] - fall) | (targets[i] > targets[i - 1] + rise);
+        return lags == 0;
+    }
+
     void swing(float target) noexcept {
         const float damping = std::min(1.0f, std::sqrt(std::abs(position - target)) * 0.0001f + 0.9999f);
         // The pull doesn't weaken near the target, so the last swings would never end, but buzz. Those that take less
@@ -135,27 +157,26 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     followSpeedSlot(*this, InputSlot::inertia, inertia);
     if (run.read_ahead && input != nullptr) askForLead(*this, *input, riseSeconds);
 
-    float position = positions[0], target = curve.at(position), next = target;
+    const float target = curve.at(positions[0]);
+    float next = target;
     const bool isAtRest = perSample == 0 && target == value_follow && velocity == 0.0f;
     if (isAtRest) {
-        value_in = position;
+        value_in = positions[0];
         value_out = out[0] = target;
         out_per_sample = 0;
     } else {
+        const int last = run.n - 1, count = run.n + 1;  // one more than the slice has: the next one's first sample
+        if (perSample == 1)
+            curve.follow(positions, out, count);
+        else
+            std::fill_n(out, count, target);
+        value_in = positions[last * perSample];
+        value_out = out[last];
         Follower follower{ value_follow, velocity, rise_step, fall_step, inertia };
-        for (int i = 0; i <= run.n; ++i) {  // one more than the slice has: the next one's first sample
-            if (perSample == 1) {
-                position = positions[i];
-                target = curve.at(position);
-            }
-            follower.step(target);
-            out[i] = follower.position;
-            if (i != run.n - 1) continue;
-            value_in = position;
-            value_out = target;
-            value_follow = follower.position;
-            velocity = follower.velocity;
-        }
+        follower.run(out, run.n);
+        value_follow = follower.position;
+        velocity = follower.velocity;
+        follower.run(out + run.n, 1);
         out_per_sample = 1;
         next = follower.position;
     }

@@ -37,6 +37,16 @@ int segmentAt(const std::vector<KELO_SHAPE_SEGMENT_Store>& segments, float x, in
 
 constexpr int triggersOfSlice = 66;  // entry that collects the bits of all samples
 
+// A tick or a step that falls on a sample must not come one late.
+constexpr double tickRounding = 1e-8;
+int tickAt(double phase, double bars) noexcept {
+    constexpr int ticksOfBar = 192;
+    return static_cast<int>(phase * bars * ticksOfBar + tickRounding) % ticksOfBar;
+}
+int gridStepAt(double phase, int steps) noexcept {
+    return static_cast<int>(phase * steps + tickRounding) % steps;
+}
+
 }  // namespace
 
 void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
@@ -192,12 +202,12 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
             out[i] = curve.at(position);
             if (i == count) break;
             value_in = position;
-            if (triggers) reportTriggers(run, i, position);
+            if (triggers) reportTrigger(run, i, position);
         }
     } else {
         curve.run(start, advance, out, count + 1);
         value_in = curvePosition(phaseOf(count - 1));
-        for (int i = 0; triggers && i < count; ++i) reportTriggers(run, i, phaseOf(i));
+        if (triggers) reportTriggers(run, count, start, advance);
     }
     value_out = value_follow = out[count - 1];
     settings.lfo_phase = turn(settings.lfo_phase + run.n * advance);
@@ -209,18 +219,40 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
     if (settings.SG_IS_CONNECTED_TO_MASTER) recordTrail(run, previousPosition);
 }
 
-void SG_Processor::reportTriggers(const SliceRun& run, int sample, double phase) noexcept {
-    constexpr int newSegment = 0x1, firstDivision = 0x4, newGridStep = 0x2000;
-    constexpr int ticksOfCycle = 192, divisions[] = { 96, 64, 48, 32, 24, 16, 12, 8, 6, 4, 3 };  // in ticks
-    constexpr double rounding = 1e-8;  // a tick that falls on a sample must not come one late
+void SG_Processor::reportTriggers(const SliceRun& run, int count, double start, double advance) noexcept {
+    const auto phaseOf = [&](int sample) { return turn(start + sample * advance); };
+    const double last = phaseOf(count - 1);
+    if (!isUneventful(phaseOf(0), last, advance * count))
+        for (int i = 0; i < count; ++i) reportTrigger(run, i, phaseOf(i));
+    last_phase = curvePosition(last);
+}
 
-    const SG_Settings& settings = sg->settings;
+double SG_Processor::barsOfCycle() const noexcept {
+    return isBarSynced(sg->settings) ? mult_values[quantize_01(effective_rate, 25)] : 1.0;
+}
+
+/// Most slices lie between two ticks, in one segment and one step of the grid. `way` is their length in cycles.
+bool SG_Processor::isUneventful(double first, double last, double way) const noexcept {
+    const auto& segments = sg->SG_LFO_SHAPE_MORPHED.segments;
+    const auto segment = static_cast<std::size_t>(last_segment);
+    const double bars = barsOfCycle();
+    const int steps = sg->settings.SG_GRID_X;
+    if (last_segment < 0 || segment >= segments.size() || way >= 0.5 || way * bars >= 0.5) return false;
+    const float from = curvePosition(first), to = curvePosition(last);
+    return from >= last_phase && to >= from && from >= segments[segment].x1 && to < segments[segment].x2 &&
+           tickAt(first, bars) == last_tick && tickAt(last, bars) == last_tick &&
+           (steps < 1 || (gridStepAt(first, steps) == last_grid_step && gridStepAt(last, steps) == last_grid_step));
+}
+
+void SG_Processor::reportTrigger(const SliceRun& run, int sample, double phase) noexcept {
+    constexpr int newSegment = 0x1, firstDivision = 0x4, newGridStep = 0x2000;
+    constexpr int divisions[] = { 96, 64, 48, 32, 24, 16, 12, 8, 6, 4, 3 };  // in ticks
+
     const auto& segments = sg->SG_LFO_SHAPE_MORPHED.segments;
     const float position = curvePosition(phase);
     int found = 0;
 
-    const double bars = isBarSynced(settings) ? mult_values[quantize_01(effective_rate, 25)] : 1.0;
-    const int tick = static_cast<int>(phase * bars * ticksOfCycle + rounding) % ticksOfCycle;
+    const int tick = tickAt(phase, barsOfCycle());
     if (tick != last_tick)
         for (int i = 0; i < static_cast<int>(std::size(divisions)); ++i)
             if (tick % divisions[i] == 0) found |= firstDivision << i;
@@ -232,8 +264,8 @@ void SG_Processor::reportTriggers(const SliceRun& run, int sample, double phase)
     if (segment != last_segment) found |= newSegment;
     last_segment = segment;
 
-    if (const int steps = settings.SG_GRID_X; steps >= 1) {
-        const int step = static_cast<int>(phase * steps + rounding) % steps;
+    if (const int steps = sg->settings.SG_GRID_X; steps >= 1) {
+        const int step = gridStepAt(phase, steps);
         if (step != last_grid_step) found |= newGridStep;
         last_grid_step = step;
     }
