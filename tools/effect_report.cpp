@@ -1,6 +1,8 @@
-// Listens to every effect for its maker: effect_report [TYPE...]
-// How loud each type plays a drum loop and a pad, against the dry sound: at its initial values, and where its controls
-// make it loudest. With "frozen" in place of types: what has become of a caught chord after ten minutes.
+// Listens to every effect for its maker: effect_report loudest|controls|switching [TYPE...] [CONTROL=VALUE...]
+// loudest: how loud each type plays a drum loop and a pad, against the dry sound, at its initial values and where its
+// controls make it loudest. controls: the same for each control at both ends, with a voice. switching: how much louder
+// an effect begins than it goes on, where that is more than 3 dB. Controls that are named stand at that value.
+// effect_report frozen: what has become of a caught chord after ten minutes.
 
 #include "engine/dsp/numeric.h"
 #include "engine/effects/effect_parameters.h"
@@ -125,6 +127,181 @@ void reportLoudness(const std::vector<int>& types) {
     printAll(jobs);
 }
 
+/// Named on the command line, and those without which a type would be silent or dry.
+std::vector<std::pair<std::string_view, float>> chosen;
+
+struct Awake {
+    int type;
+    const char* control;
+    float value;
+};
+constexpr Awake awake[] = {
+    { 5, "Dry/Wet", 1.0f },  { 8, "Dry/Wet", 1.0f },      { 11, "Dry/Wet", 1.0f }, { 66, "X-Over", 0.5f },
+    { 66, "Pre LPF", 1.0f }, { 66, "S1 LPF Post", 1.0f }, { 66, "S1 Gain", 0.2f }, { 66, "S2 LPF Post", 1.0f },
+    { 66, "S2 Gain", 0.2f }, { 66, "S12 Mix", 0.5f },     { 66, "LB Mix", 0.5f },  { 75, "0_POLARITY", 0.5f },
+    { 76, "Dry/Wet", 1.0f },
+};
+
+/// One control at one end, or nothing but the initial values.
+struct Place {
+    int control = -1;
+    float value = 0.0f;
+
+    std::string nameIn(const EffectType& type) const {
+        if (control < 0) return "initial";
+        return text("%s %.0f", type.parameters[static_cast<std::size_t>(control)].name, static_cast<double>(value));
+    }
+};
+
+std::vector<Place> bothEnds(const EffectType& type) {
+    std::vector<Place> places(1);
+    for (int i = 0; i < static_cast<int>(type.parameters.size()); ++i) {
+        const EffectParameter& control = type.parameters[static_cast<std::size_t>(i)];
+        if (control.role == Role::none && control.look <= effect_parameters::toggle)
+            places.insert(places.end(), { { i, 0.0f }, { i, 1.0f } });
+    }
+    return places;
+}
+
+/// Plays a whole sound, with a trigger on each beat.
+class Listener {
+public:
+    Listener(const EffectType& newType, const Place& place) : type(newType), player(type.type, rate) {
+        for (const Awake& row : awake)
+            if (row.type == type.type) set(row.control, row.value);
+        for (const auto& [name, value] : chosen) set(name, value);
+        if (place.control >= 0) player.set(place.control, place.value);
+    }
+    void set(Role role, float value) {
+        if (const int control = player.find(role); control >= 0) player.set(control, value);
+    }
+    void play(juce::AudioBuffer<float>& sound, int begin, int end) {
+        for (; begin < end; begin += maxSliceSamples) {
+            std::ranges::fill(player.triggers, 0);
+            if (begin % 24000 < maxSliceSamples) player.triggers[0] = player.triggers[66] = 0x7fffffff;
+            player.process(sound.getWritePointer(0, begin), sound.getWritePointer(1, begin),
+                           std::min(maxSliceSamples, end - begin));
+        }
+    }
+
+private:
+    void set(std::string_view name, float value) {
+        for (int i = 0; i < player.size(); ++i)
+            if (type.parameters[static_cast<std::size_t>(i)].name == name) player.set(i, value);
+    }
+
+    const EffectType& type;
+    test::SlotPlayer player;
+};
+
+using Sounds = std::vector<std::pair<std::string, juce::AudioBuffer<float>>>;
+
+std::string controlLine(const EffectType& type, const Place& place, const Sounds& sounds) {
+    const auto levelBehindFirstBeat = [](const juce::AudioBuffer<float>& sound) {
+        constexpr int start = 24000;
+        juce::AudioBuffer<float> rest(2, sound.getNumSamples() - start);
+        for (int side : { 0, 1 }) rest.copyFrom(side, 0, sound, side, start, rest.getNumSamples());
+        return levelOf(rest);
+    };
+    std::string line = text("| %d %s | %s", type.type, type.name, place.nameIn(type).c_str());
+    double peakDb = -150.0;
+    for (const auto& [name, dry] : sounds) {
+        juce::AudioBuffer<float> sound = dry;
+        Listener(type, place).play(sound, 0, sound.getNumSamples());
+        const Level level = levelBehindFirstBeat(sound);
+        line += text(" | %+.1f", std::max(-99.9, level.loudness - levelBehindFirstBeat(dry).loudness));
+        peakDb = std::max(peakDb, level.peakDb);
+    }
+    return line + text(" | %+.1f |\n", peakDb);
+}
+
+constexpr int windowSamples = 240;  // 5 ms
+
+/// The louder side's mean level, from `begin` on.
+std::vector<double> levelsOf(const juce::AudioBuffer<float>& sound, int begin) {
+    std::vector<double> levels;
+    for (; begin + windowSamples <= sound.getNumSamples(); begin += windowSamples)
+        levels.push_back(
+            juce::Decibels::gainToDecibels(static_cast<double>(std::max(sound.getRMSLevel(0, begin, windowSamples),
+                                                                        sound.getRMSLevel(1, begin, windowSamples))),
+                                           -150.0));
+    return levels;
+}
+
+/// Within 50 ms. What is fainter than -40 dBFS is hidden by the dry sound that has just gone.
+double loudestAround(const std::vector<double>& levels, std::size_t place) {
+    const auto first = levels.begin() + static_cast<std::ptrdiff_t>(place - std::min<std::size_t>(place, 10)),
+               last = levels.begin() + static_cast<std::ptrdiff_t>(std::min(levels.size(), place + 11));
+    return std::max(-40.0, *std::max_element(first, last));
+}
+
+struct Burst {
+    double db = 0.0, levelDb = 0.0;
+    std::size_t afterMs = 0;
+};
+
+/// By how much an effect that is switched on outdoes one that has played all along. For the first 20 ms it may be as
+/// loud as the dry sound before it, since a notch or a gate takes a moment.
+Burst burstOf(const EffectType& type, const Place& place, const juce::AudioBuffer<float>& dry, Role role, int wakesAt) {
+    const auto play = [&](float before) {
+        Listener listener(type, place);
+        juce::AudioBuffer<float> sound = dry;
+        listener.set(role, before);
+        listener.play(sound, 0, wakesAt);
+        listener.set(role, 1.0f);
+        listener.play(sound, wakesAt, sound.getNumSamples());
+        return levelsOf(sound, wakesAt);
+    };
+    const auto steady = play(1.0f), woken = play(0.0f), source = levelsOf(dry, wakesAt);
+    Burst worst;
+    for (std::size_t i = 0; i < woken.size(); ++i) {
+        const double usual = std::max(loudestAround(steady, i), i < 4 ? loudestAround(source, i) : -150.0);
+        if (woken[i] - usual > worst.db) worst = { woken[i] - usual, woken[i], 5 * i };
+    }
+    return worst;
+}
+
+std::string switchingLines(const EffectType& type, const Place& place, const Sounds& sounds) {
+    std::string lines;
+    for (const auto& [roleName, role] : { std::pair("On", Role::on), { "Dry/Wet", Role::dryWet } })
+        for (const auto& [name, sound] : sounds) {
+            Burst worst;
+            for (const int wakesAt : { 38400, 38464, 38528, 38656 }) {  // on crests and between
+                const Burst burst = burstOf(type, place, sound, role, wakesAt);
+                if (burst.db > worst.db) worst = burst;
+            }
+            if (worst.db > 3.0)
+                lines +=
+                    text("%d %s, %s: %s, %s: %+.1f dB (%.1f dBFS) after %zu ms\n", type.type, type.name,
+                         place.nameIn(type).c_str(), roleName, name.c_str(), worst.db, worst.levelDb, worst.afterMs);
+        }
+    return lines;
+}
+
+/// One line, or some, for each type and each control at both ends.
+template <class Line>
+void reportControls(const std::vector<int>& types, const Sounds& sounds, Line line) {
+    std::vector<std::function<std::string()>> jobs;
+    for (const EffectType& type : effectTypes())
+        if (type.hasEffect() && (types.empty() || std::ranges::count(types, type.type) > 0))
+            for (const Place& place : bothEnds(type))
+                jobs.push_back([&type, &sounds, place, line] { return line(type, place, sounds); });
+    printAll(jobs);
+}
+
+Sounds tonesAndMusic() {
+    Sounds sounds;
+    for (const double hz : { 110.0, 700.0, 4000.0 }) {
+        const auto tone = test::sine(hz, rate, 96000, 0.5);
+        juce::AudioBuffer<float> sound(2, static_cast<int>(tone.size()));
+        for (int side : { 0, 1 }) sound.copyFrom(side, 0, tone.data(), sound.getNumSamples());
+        sounds.emplace_back(text("%.0f Hz", hz), sound);
+    }
+    sounds.emplace_back("pad", makeTestSound(TestSound::pad, 2.0, rate));
+    sounds.emplace_back("voice", makeTestSound(TestSound::voice, 2.0, rate));
+    return sounds;
+}
+
 struct Setting {
     int parameter;
     double value;  // in the parameter's own unit
@@ -201,12 +378,34 @@ void reportFrozen() {
 }  // namespace tovex
 
 int main(int argc, char** argv) {
-    if (argc > 1 && std::string(argv[1]) == "frozen") {
-        tovex::reportFrozen();
-        return 0;
-    }
+    using namespace tovex;
     std::vector<int> types;
-    for (int i = 1; i < argc; ++i) types.push_back(std::atoi(argv[i]));
-    tovex::reportLoudness(types);
+    for (int i = 2; i < argc; ++i) {
+        const std::string_view word = argv[i];
+        const std::size_t sign = word.find('=');
+        if (sign == word.npos)
+            types.push_back(std::atoi(argv[i]));
+        else
+            chosen.emplace_back(word.substr(0, sign), static_cast<float>(std::atof(argv[i] + sign + 1)));
+    }
+    const std::string_view what = argc > 1 ? argv[1] : "";
+    if (what == "loudest") {
+        reportLoudness(types);
+    } else if (what == "controls") {
+        std::puts(
+            "| Effect | Control | Drums, LU | Pad, LU | Voice, LU | Highest peak, dBFS |\n|---|---|---|---|---|---|");
+        reportControls(types,
+                       { { "drums", makeTestSound(TestSound::drums, 4.0, rate) },
+                         { "pad", makeTestSound(TestSound::pad, 4.0, rate) },
+                         { "voice", makeTestSound(TestSound::voice, 4.0, rate) } },
+                       controlLine);
+    } else if (what == "switching") {
+        reportControls(types, tonesAndMusic(), switchingLines);
+    } else if (what == "frozen") {
+        reportFrozen();
+    } else {
+        std::fputs("effect_report loudest|controls|switching|frozen [TYPE...] [CONTROL=VALUE...]\n", stderr);
+        return 1;
+    }
     return 0;
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -90,10 +91,16 @@ public:
             isRecording = inputs.on(startRecording);
             return;
         }
+        // Plug-in formats hand over a buffer with this much memory. More would be taken here, on the audio thread, so
+        // in a block full of notes the keys wait for the next one.
+        constexpr int safeBytes = 2048, longestAnswerBytes = 9 * 9;
+        unheardSamples += audio.n;
+        if (audio.midiOut->data.size() > safeBytes - longestAnswerBytes) return;
+        const int n = std::exchange(unheardSamples, 0);
         out = { audio.midiOut, audio.slice_start, audio.slice_start + audio.n - 1 };
         const bool isUp = keys->isUpHeld.load(std::memory_order_relaxed),
                    isDown = keys->isDownHeld.load(std::memory_order_relaxed);
-        listen(pageUp.Process_Key(isUp, audio.n), isUp, pageDown.Process_Key(isDown, audio.n), isDown);
+        listen(pageUp.Process_Key(isUp, n), isUp, pageDown.Process_Key(isDown, n), isDown);
     }
 
 private:
@@ -190,7 +197,7 @@ private:
 
     const std::shared_ptr<PageKeys> keys = PageKeys::shared();
     Key_Analyser pageUp, pageDown;
-    int song = 0, marker = 0, slicesToStart = 10;
+    int song = 0, marker = 0, slicesToStart = 10, unheardSamples = 0;
     double level = usualLevel;
     bool isWaitingForSong = true, isRecording = false, wasUndone = false, isLevelling = false;
     struct Output {
