@@ -58,6 +58,11 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
 }
 
 void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noexcept {
+    // The shape editor chooses shapes by a control that the host hears of only when the editor closes.
+    const KELO_HOST_PARAM* const held =
+        editor.SG_EDITOR_ON && static_cast<std::size_t>(editor.MORPH_SOURCE) < host.HOST_PARAMS.size()
+            ? host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)].get()
+            : nullptr;
     for (const auto& record : host.HOST_PARAMS) {
         KELO_HOST_PARAM& parameter = *record;
         parameter.ignoreEcho();
@@ -65,7 +70,7 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
         const bool hasMoved = position != parameter.HP_LAST_VALUE;
         const bool isEditing = parameter.HP_EDITING.load(std::memory_order_relaxed);
         const bool wasEditing = std::exchange(parameter.wasEditing, isEditing);
-        if (!hasMoved && !isEditing && !wasEditing && !force) continue;
+        if (!hasMoved && !isEditing && !wasEditing && (!force || &parameter == held)) continue;
 
         const bool isTakenAgain = std::exchange(parameter.HP_LAST_VALUE, position) < 0.0f;  // after a load
         if (hasMoved) {

@@ -272,5 +272,15 @@ TEST_F(ShapeCommands, NeverLoseAStrokeThatComesBetween) {
     }
 }
 
+TEST_F(ShapeCommands, TheChosenShapeOutlastsAPauseOfTheHost) {
+    give({ 0.1f, 0.2f, 0.3f, 0.4f }, 0);
+    tell(command::OpenShapeEditor{ .generator = gate }, command::SelectShape{ gate, 3 });
+    juce::Thread::sleep(250);  // it has stopped, and plays again
+    play(2);
+    EXPECT_EQ(generator(gate).currentShape(), 3);
+    tell(command::DeleteShape{ .generator = gate, .shape = 0 });
+    EXPECT_EQ(generator(gate).currentShape(), 2);
+}
+
 }  // namespace
 }  // namespace tovex
