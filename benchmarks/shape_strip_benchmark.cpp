@@ -23,7 +23,7 @@ SG tenShapes(int segments) {
 void paintTile(benchmark::State& state) {
     test::WindowRig rig;
     const SG generator = tenShapes(static_cast<int>(state.range(0)));
-    ShapeStrip tiles(rig.context);
+    ShapeStrip tiles;
     tiles.strip.setSize(100, 670);
     tiles.setGenerator(&generator);
     juce::Image screen(juce::Image::RGB, 100, 67, true);
@@ -38,7 +38,7 @@ BENCHMARK(paintTile)->ArgName("segments")->Arg(8)->Arg(64)->Unit(benchmark::kMic
 void takeGenerator(benchmark::State& state) {
     test::WindowRig rig;
     const SG generators[] = { tenShapes(64), tenShapes(63) };
-    ShapeStrip tiles(rig.context);
+    ShapeStrip tiles;
     tiles.strip.setSize(100, 670);
     int i = 0;
     for (auto _ : state) tiles.setGenerator(&generators[++i % 2]);

@@ -32,8 +32,7 @@ bool isDeletingKeyHeld(juce::ModifierKeys keys) {
 /// it was pressed.
 class KELO_SG_EDITOR_LOAD::Tile : public KELO_SHAPE_PREVIEW_CONTAINER {
 public:
-    Tile(EditorContext& window, KELO_SG_EDITOR_LOAD& owner)
-        : KELO_SHAPE_PREVIEW_CONTAINER(window, Place::browser), browser(owner) {}
+    explicit Tile(KELO_SG_EDITOR_LOAD& owner) : KELO_SHAPE_PREVIEW_CONTAINER(Place::browser), browser(owner) {}
 
     void mouseDown(const juce::MouseEvent& press) override {
         pressedSet = set() != nullptr ? set()->firstFile : juce::File();
@@ -65,7 +64,7 @@ private:
 };
 
 KELO_SG_EDITOR_LOAD::KELO_SG_EDITOR_LOAD(EditorContext& window)
-    : context(window), strip(window), sortSelector(window, EditorCommand::browserSort, SelectorMode::list) {
+    : context(window), sortSelector(window, EditorCommand::browserSort, SelectorMode::list) {
     setOpaque(true);
     for (const char* const order : { "NEWEST", "OLDEST", "FAVORITE", "LESS SHAPES", "MORE SHAPES" })
         sortSelector.add_selection(order);
@@ -93,7 +92,7 @@ KELO_SG_EDITOR_LOAD::~KELO_SG_EDITOR_LOAD() = default;
 
 KELO_SG_EDITOR_LOAD::Tile& KELO_SG_EDITOR_LOAD::addTile(Tiles& tiles, Deed press) {
     const int place = static_cast<int>(tiles.size());
-    auto& tile = *tiles.emplace_back(std::make_unique<Tile>(context, *this));
+    auto& tile = *tiles.emplace_back(std::make_unique<Tile>(*this));
     tile.index = place;
     tile.pressId = press * deedStep + place;
     tile.dropId = (press + 1) * deedStep + place;

@@ -14,7 +14,6 @@ StripPlace::StripPlace(int panelWidth, int panelHeight) {
                 .toNearestInt();
 }
 
-ShapeStrip::ShapeStrip(EditorContext& window) : context(window) {}
 ShapeStrip::~ShapeStrip() {
     strip.COMP_CLEAR();
 }
@@ -38,8 +37,8 @@ bool ShapeStrip::isTyping() const noexcept {
 }
 
 void ShapeStrip::add(int index) {
-    auto& added = tiles.emplace_back(
-        std::make_unique<KELO_SHAPE_PREVIEW_CONTAINER>(context, KELO_SHAPE_PREVIEW_CONTAINER::Place::strip));
+    auto& added =
+        tiles.emplace_back(std::make_unique<KELO_SHAPE_PREVIEW_CONTAINER>(KELO_SHAPE_PREVIEW_CONTAINER::Place::strip));
     added->index = index;
     added->setRateDisplay(hasRateDisplay);
     added->setGridFlag(isOnGrid);

@@ -16,7 +16,6 @@ struct StripPlace {
 /// or a drag goes on. Its owner adds `strip` to itself and hears the strip's and the tiles' commands.
 class ShapeStrip {
 public:
-    explicit ShapeStrip(EditorContext& context);
     ~ShapeStrip();
 
     KELO_ARRAY strip;
@@ -49,7 +48,6 @@ private:
     void add(int index);
     bool isTyping() const noexcept;
 
-    EditorContext& context;
     const SG* sg = nullptr;
     SG_ID generator;
     std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> tiles;  // in the engine's order

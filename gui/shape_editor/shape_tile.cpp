@@ -32,8 +32,8 @@ bool looksLike(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcept {
 
 }  // namespace
 
-KELO_SHAPE_PREVIEW_CONTAINER::KELO_SHAPE_PREVIEW_CONTAINER(EditorContext& window, Place where)
-    : context(window), place(where), ticks([this](float seconds) { frame(seconds); }) {
+KELO_SHAPE_PREVIEW_CONTAINER::KELO_SHAPE_PREVIEW_CONTAINER(Place where)
+    : place(where), ticks([this](float seconds) { frame(seconds); }) {
     setInterceptsMouseClicks(place == Place::browser, true);
     if (place == Place::browser) return;
     closeButton = std::make_unique<KELO_SG_EDITOR_CLOSE>();

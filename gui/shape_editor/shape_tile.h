@@ -2,7 +2,6 @@
 #pragma once
 
 #include "engine/shapes/sg.h"
-#include "gui/editor_context.h"
 #include "gui/shape_editor/close_button.h"
 #include "gui/shape_editor/curve_picture.h"
 #include "gui/shape_editor/strip.h"
@@ -23,7 +22,7 @@ struct ShapeSet {
 class KELO_SHAPE_PREVIEW_CONTAINER : public juce::Component, public StripSource {
 public:
     enum class Place { strip, browser };
-    KELO_SHAPE_PREVIEW_CONTAINER(EditorContext& context, Place place);
+    explicit KELO_SHAPE_PREVIEW_CONTAINER(Place place);
     ~KELO_SHAPE_PREVIEW_CONTAINER() override;
 
     int index = 0;  // of its shape in the generator, or its place in the browser
@@ -94,7 +93,6 @@ private:
     void paintSet(juce::Graphics& g) const;
     void paintSpeed(juce::Graphics& g) const;
 
-    EditorContext& context;
     const Place place;
     const SG* sg = nullptr;
     KELO_SHAPE_Store shown;

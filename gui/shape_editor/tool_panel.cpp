@@ -35,7 +35,7 @@ int stepGrid(int steps, bool isUp, bool isFine) noexcept {
     return isUp ? *above : std::ranges::lower_bound(ladder, steps)[-1];
 }
 
-KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(window), tiles(window), grid_panel(window) {
+KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(window), grid_panel(window) {
     setOpaque(true);
     for (int id = 0; id < toolButtonCount; ++id) {
         auto& made = buttons[static_cast<std::size_t>(id)] = std::make_unique<KELO_SG_EDITOR_BUTTON>(id);
@@ -78,6 +78,7 @@ void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
         settings.SG_SHAPE_MORPH_MODE = *sent;
         post(command::RequestGenerator{ settings });
     }
+    if (!isSame) tiles.strip.endSettling();  // its new order belongs to the one before
     current_sg = generator;
     isListOutdated = false;
     tiles.setGenerator(generator);

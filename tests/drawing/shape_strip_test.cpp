@@ -20,7 +20,7 @@ constexpr int width = 150, height = 100;  // of a tile
 /// Does with the shapes what the panels and the engine do, and gives copies of them late. The speed of a shape is its
 /// name.
 struct Panel : juce::Component {
-    explicit Panel(EditorContext& context, int count = 5) : tiles(context) {
+    explicit Panel(int count = 5) {
         setVisible(true);
         engine.SG_LFO_SHAPE.assign(static_cast<std::size_t>(count), KELO_SHAPE_Store::diagonal());
         for (int i = 0; i < count; ++i)
@@ -118,7 +118,7 @@ TEST(Strip, PutsTheDraggedTileWhereTheHandIs) {
     };
     test::WindowRig rig;
     for (const Case& c : cases) {
-        Panel panel(rig.context);
+        Panel panel;
         panel.press(c.from);
         panel.drag(c.to);
         panel.release(c.to);
@@ -132,7 +132,7 @@ TEST(Strip, PutsTheDraggedTileWhereTheHandIs) {
 
 TEST(Strip, AnnouncesTheOrderWhenItsTilesRest) {
     test::WindowRig rig;
-    Panel panel(rig.context);
+    Panel panel;
     panel.press(50);
     panel.drag(250);
     panel.release(250);
@@ -144,7 +144,7 @@ TEST(Strip, AnnouncesTheOrderWhenItsTilesRest) {
 
 TEST(Strip, HoldingATileLiftsItAndChangesNothing) {
     test::WindowRig rig;
-    Panel panel(rig.context);
+    Panel panel;
     panel.press(150);
     EXPECT_TRUE(test::pumpUntil([&] { return panel.tiles.tile(1)->getWidth() > width; }));
     panel.release(150);
@@ -155,7 +155,7 @@ TEST(Strip, HoldingATileLiftsItAndChangesNothing) {
 
 TEST(Strip, APressWhileTilesGlideMeansWhatIsSeen) {
     test::WindowRig rig;
-    Panel panel(rig.context);
+    Panel panel;
     panel.press(50);
     panel.drag(450);
     panel.release(450);  // 2 3 4 5 1
@@ -180,7 +180,7 @@ TEST(Strip, APressWhileTilesGlideMeansWhatIsSeen) {
 
 TEST(Strip, KeepsTilesTextsAndDragsWhileTheGeneratorIsReplaced) {
     test::WindowRig rig;
-    Panel panel(rig.context, 3);
+    Panel panel(3);
     const auto* const first = panel.tiles.tile(0);
     panel.press(50);
     panel.drag(150);
@@ -200,7 +200,7 @@ TEST(Strip, KeepsTilesTextsAndDragsWhileTheGeneratorIsReplaced) {
 TEST(Strip, LockedOrWithoutItsTilesForgetsTheGesture) {
     test::WindowRig rig;
     for (const bool isLocked : { true, false }) {
-        Panel panel(rig.context);
+        Panel panel;
         panel.press(50);
         panel.drag(250);
         if (isLocked) {
@@ -246,7 +246,7 @@ TEST(Strip, TakesWhatIsDroppedOnIt) {
     };
     test::WindowRig rig;
     for (const Case& c : cases) {
-        Panel panel(rig.context);
+        Panel panel;
         Source source(c.isSet);
         const auto at = [&](int y) {
             return juce::DragAndDropTarget::SourceDetails({}, &source, juce::Point<int>(20, y));
@@ -266,7 +266,7 @@ TEST(Strip, TakesWhatIsDroppedOnIt) {
 /// in the end all see the same.
 TEST(Strip, EndsLikeTheEngineWhateverTheHandDoes) {
     test::WindowRig rig;
-    Panel panel(rig.context, 8);
+    Panel panel(8);
     std::mt19937 random(7);
     const auto upTo = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     for (int i = 0; i < 8000; ++i) {
@@ -352,7 +352,7 @@ TEST(TileRate, ReadsWhatIsTyped) {
 
 TEST(TileRate, TypedTextOutlivesNewCopiesOfTheGenerator) {
     test::WindowRig rig;
-    Panel panel(rig.context, 3);
+    Panel panel(3);
     panel.tiles.setRateDisplay(true);
     auto* const tile = panel.tiles.tile(1);
     juce::Label* label = nullptr;
