@@ -320,6 +320,46 @@ TEST(Strip, EndsLikeTheEngineWhateverTheHandDoes) {
     EXPECT_EQ(panel.seen(), panel.names());
 }
 
+/// Notes which tile asks to be drawn.
+struct Repaints : juce::CachedComponentImage {
+    explicit Repaints(std::vector<int>& places) : tops(places) {}
+    void paint(juce::Graphics&) override {}
+    bool invalidateAll() override { return false; }
+    bool invalidate(const juce::Rectangle<int>& area) override {
+        tops.push_back(area.getY() / height);
+        return false;
+    }
+    void releaseResources() override {}
+    std::vector<int>& tops;
+};
+
+TEST(Strip, DrawsOnlyWhatIsNew) {
+    test::WindowRig rig;
+    Panel panel;
+    juce::Image screen(juce::Image::RGB, width, height, true);
+    juce::Graphics g(screen);
+    const auto paintAll = [&] {
+        for (int i = 0; i < panel.tiles.count(); ++i) panel.tiles.tile(i)->paint(g);
+    };
+    paintAll();
+    std::vector<int> drawn;
+    panel.tiles.strip.setCachedComponentImage(new Repaints(drawn));
+
+    panel.answer();
+    panel.tiles.repaintAll();
+    EXPECT_THAT(drawn, ElementsAre()) << "the same copy";
+
+    panel.engine.SG_LFO_SHAPE[3].segments[0].y1 = 0.5f;
+    panel.answer();
+    EXPECT_THAT(drawn, ElementsAre(3));
+
+    paintAll();
+    drawn.clear();
+    panel.copy->set_morph_position(0.5f);
+    panel.tiles.repaintAll();
+    EXPECT_THAT(drawn, ElementsAre(0, 2)) << "the current one before and now";
+}
+
 juce::Label& labelOf(juce::Component& rate) {
     for (auto* const child : rate.getChildren())
         if (auto* const label = dynamic_cast<juce::Label*>(child)) return *label;
