@@ -2,7 +2,7 @@
 // saved and restored and change their presets. Needs a display, since menus and boxes do. A build with a sanitizer says
 // more; without one it still finds gestures left open, sounds that aren't finite, and threads that wait for each other.
 //
-// usage: tovex_soak SECONDS [SEED]
+// usage: tovex_soak SECONDS [SEED [PLUG-INS]]
 
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/dsp/paths.h"
@@ -85,11 +85,13 @@ private:
                 midi.addEvent(juce::MidiMessage::controllerEvent(1, static_cast<int>(random() % 8),
                                                                  static_cast<int>(random() % 128)),
                               0);
+            const double start = juce::Time::getMillisecondCounterHiRes();
             plugin.processBlock(block, midi);
+            const double spentMs = juce::Time::getMillisecondCounterHiRes() - start;
             for (int i = 0; i < samples; ++i)
                 if (!std::isfinite(block.getSample(0, i))) report("sound that isn't finite");
             if (isPlaying) beat += samples / 24000.0;
-            juce::Thread::sleep(samples / 48);
+            juce::Thread::sleep(std::max(samples / 48, static_cast<int>(3.0 * spentMs)));  // slow tools leave room, too
         }
     }
 
@@ -196,6 +198,7 @@ void pump(int most) {
 int run(int argc, char** argv) {
     const double seconds = argc > 1 ? std::atof(argv[1]) : 60.0;
     const unsigned seed = argc > 2 ? static_cast<unsigned>(std::atoi(argv[2])) : 1;
+    const unsigned plugins = argc > 3 ? static_cast<unsigned>(std::atoi(argv[3])) : 3;
     const auto home = juce::File::createTempFile("soak");
     if (!home.createDirectory().wasOk()) return 1;
     Paths::moveTo(home);
@@ -208,7 +211,7 @@ int run(int argc, char** argv) {
     {
         Hand hand(random);
         std::vector<std::unique_ptr<Track>> tracks;
-        for (unsigned i = 0; i < 3; ++i) tracks.push_back(std::make_unique<Track>(seed + i));
+        for (unsigned i = 0; i < plugins; ++i) tracks.push_back(std::make_unique<Track>(seed + i));
         juce::MemoryBlock project;
         tracks[0]->plugin.getStateInformation(project);
         const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;
