@@ -156,7 +156,7 @@ void reportsOfASecond(benchmark::State& state) {
         for (int knob = 0; knob < 4; ++knob)
             settings.automation.push_back({ i / 1000.0, knob, static_cast<float>(i % 100) / 100.0f });
     const auto sound = makeTestSound(TestSound::drums, 1.0, 48000.0);
-    double read = 0.0;
+    double read = 0.0, spentInAll = 0.0;
     for (auto _ : state) {
         std::vector<CommandRecord> reports;
         double spent = 0.0;
@@ -172,10 +172,10 @@ void reportsOfASecond(benchmark::State& state) {
         };
         render(plugin, sound, settings);
         state.SetIterationTime(spent);
+        spentInAll += spent;
     }
     state.counters["reports"] = read / static_cast<double>(state.iterations());
-    state.counters["us_each"] =
-        benchmark::Counter(read / 1e6, benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    state.counters["us_each"] = 1e6 * spentInAll / read;
 }
 BENCHMARK(reportsOfASecond)->Iterations(5)->Unit(benchmark::kMillisecond)->UseManualTime();
 
