@@ -188,10 +188,14 @@ void WindowPrompts::ask(std::unique_ptr<Question> question) {
 }
 
 void WindowPrompts::showNext() {
+    if (box == nullptr) keyboardOwner = getCurrentlyFocusedComponent();
     box.reset();
     while (!waiting.empty() && waiting.front()->asker == nullptr) waiting.pop_front();
     setVisible(!waiting.empty());
-    if (waiting.empty()) return;
+    if (waiting.empty()) {
+        if (keyboardOwner != nullptr && keyboardOwner->isShowing()) keyboardOwner->grabKeyboardFocus();
+        return;
+    }
     box = std::make_unique<Box>(*waiting.front());
     addAndMakeVisible(*box);
     resized();

@@ -37,6 +37,7 @@ private:
 
     std::deque<std::unique_ptr<Question>> waiting;  // the first one is on show
     std::unique_ptr<Box> box;
+    SafePointer<juce::Component> keyboardOwner;  // before the first box
     std::unique_ptr<juce::FileChooser> chooser;
     std::function<void(juce::Array<juce::File>)> chooserAnswer;
     int openMenus = 0;
