@@ -36,7 +36,7 @@ public:
 
     void mouseDown(const juce::MouseEvent& press) override {
         pressedSet = set() != nullptr ? set()->firstFile : juce::File();
-        isToBeTrashed = isDeletingKeyHeld(press.mods);
+        isToBeTrashed = browser.trash_mode && isDeletingKeyHeld(press.mods);  // never without the warning on screen
         isFirstClick = press.getNumberOfClicks() == 1;
         pressedStars.reset();
         KELO_SHAPE_PREVIEW_CONTAINER::mouseDown(press);

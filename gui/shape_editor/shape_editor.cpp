@@ -232,6 +232,7 @@ void KELO_SG_EDITOR_COMMON::finishEdit() {
 void KELO_SG_EDITOR_COMMON::visibilityChanged() {
     if (isVisible()) return;
     finishEdit();
+    closeBrowser();
     isOpening = true;  // next time with the tool that it is opened for
 }
 

@@ -310,6 +310,11 @@ TEST_F(ShapeBrowser, ADoubleClickThrowsAwayOneSet) {
     const auto shift = juce::ModifierKeys(juce::ModifierKeys::shiftModifier);
     hand().click(*tiles(true)[0], 1, shift);
     settle();
+    EXPECT_EQ(shownSets().size(), 3u) << "nothing has said yet what the key does";
+    rig.context.keys = shift;
+    browser->frame();
+    hand().click(*tiles(true)[0], 1, shift);
+    settle();
     EXPECT_THAT(shownSets(), ElementsAre("B_0", "C_0"));
     hand().click(*tiles(true)[0], 2, shift);
     settle();
