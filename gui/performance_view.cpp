@@ -152,7 +152,10 @@ void KELO_OPENGL_FINAL_FX::toggleAbout() {
 }
 
 void KELO_OPENGL_FINAL_FX::showHelpLine(int index) {
-    if (index >= 0 && index != helpIndex) helpText = helpLine(index, context.hasPacks);
+    if (index >= 0 && index != helpIndex) {
+        helpText = helpLine(index, context.hasPacks);
+        repaint(getLocalBounds().removeFromBottom(getHeight() / 12 + 1));  // it may replace one that stands there still
+    }
     helpIndex = index;
     changed();
 }

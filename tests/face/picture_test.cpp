@@ -68,5 +68,30 @@ TEST(StandingPicture, EqualsOneDrawnFromNothing) {
     }
 }
 
+/// Hears which part of a component has to be drawn again.
+struct Watcher : juce::CachedComponentImage {
+    explicit Watcher(juce::Rectangle<int>& area) : stale(area) {}
+    void paint(juce::Graphics&) override {}
+    bool invalidateAll() override { return invalidate({ 0, 0, 10000, 10000 }); }
+    bool invalidate(const juce::Rectangle<int>& area) override {
+        stale = stale.getUnion(area);
+        return true;
+    }
+    void releaseResources() override {}
+    juce::Rectangle<int>& stale;
+};
+
+TEST(HelpLine, ReplacesTheOneBeforeItAtOnce) {
+    test::FaceRig rig;
+    juce::Rectangle<int> stale;
+    rig.view->setVisible(true);
+    rig.view->setCachedComponentImage(new Watcher(stale));
+    rig.view->showHelpLine(35);
+    stale = {};
+    rig.view->showHelpLine(32);
+    EXPECT_TRUE(stale.contains(rig.view->getWidth() / 2, rig.view->getHeight() * 23 / 24)) << stale.toString();
+    rig.view->setCachedComponentImage(nullptr);
+}
+
 }  // namespace
 }  // namespace tovex
