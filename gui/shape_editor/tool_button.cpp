@@ -119,7 +119,9 @@ void KELO_SG_EDITOR_BUTTON::paint(juce::Graphics& g) {
     const juce::Colour ink = isPressed ? panelColour::onPressed : juce::Colours::white;
 
     if (row.isRound()) {
+        constexpr float leastForTwoRings = 18.0f;
         for (const float part : { 1.0f, 0.85f }) {
+            if (part < 1.0f && height < leastForTwoRings) break;
             const auto disc = juce::Rectangle<float>(part * height, part * height).withCentre(body.getCentre());
             g.setColour(fill);
             g.fillEllipse(disc);
@@ -147,21 +149,24 @@ void KELO_SG_EDITOR_BUTTON::paint(juce::Graphics& g) {
                                    : square.withPosition(body.getX() + 0.2f * height, body.getY() + 0.2f * height),
                  ink);
     }
+    // In the smallest window captions take what room there is, or nobody could read them.
+    constexpr float leastTextHeight = 9.0f;
+    const auto lines = juce::StringArray::fromLines(caption);
+    const float lineHeight = std::max((row.kind == B::cycle ? 0.42f : 0.36f) * height,
+                                      std::min(leastTextHeight, 0.9f * height / static_cast<float>(lines.size())));
+    const bool standsAlone = row.look.icon == nullptr;
+    auto place = standsAlone ? body : body.withTrimmedLeft(0.85f * height).withTrimmedRight(0.13f * height);
+    if (lines.size() > 1) place = place.withSizeKeepingCentre(place.getWidth(), std::max(0.82f * height, lineHeight));
     g.setColour(ink);
-    g.setFont(editorFont(FontRole::text, (row.kind == B::cycle ? 0.42f : 0.36f) * height));
-    if (row.look.icon == nullptr)
-        g.drawText(caption, body, Justification::centred);
-    else if (caption.containsChar('\n'))
-        for (const int line : { 0, 1 })
-            g.drawText(juce::StringArray::fromLines(caption)[line],
-                       body.withTrimmedLeft(0.85f * height)
-                           .withTrimmedRight(0.13f * height)
-                           .withTrimmedTop((line == 0 ? 0.09f : 0.55f) * height)
-                           .withHeight(0.36f * height),
-                       Justification::centred);
-    else
-        g.drawText(caption, body.withTrimmedLeft(0.85f * height).withTrimmedRight(0.13f * height),
-                   Justification::centredRight);
+    g.setFont(editorFont(FontRole::text, lineHeight));
+    for (int i = 0; i < lines.size(); ++i) {
+        const auto line =
+            place.withHeight(place.getHeight() / static_cast<float>(lines.size()))
+                .translated(0.0f, static_cast<float>(i) * place.getHeight() / static_cast<float>(lines.size()));
+        g.drawFittedText(lines[i], line.toNearestInt(),
+                         standsAlone || lines.size() > 1 ? Justification::centred : Justification::centredRight, 1,
+                         0.7f);
+    }
 }
 
 void KELO_SG_EDITOR_BUTTON::paintDie(juce::Graphics& g, juce::Rectangle<float> body, int pips) const {
