@@ -33,7 +33,8 @@ void Engine_FX_Chain::FX_SG_KNOB_SetValue(const SG_ID& address, float value, int
         return;
     }
     settings.SG_GUI_POS_CURRENT_IN = value;
-    NEEDS_PRE_INIT = true;
+    settings.value_updated = true;
+    hasMovedKnob = true;
     if (mode != followSelection) Send_Label_Value_for_this_sg(generator, editing);
 }
 

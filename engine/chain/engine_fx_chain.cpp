@@ -68,9 +68,11 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
     constexpr unsigned slicesBetweenFullPasses = 500;
     const bool isFullPass = sliceCount++ % slicesBetweenFullPasses == 0;
     const bool hasMidi = audio.midi != nullptr && !audio.midi->isEmpty();
-    const bool mustPrepare = isFullPass || hasNewTempo || NEEDS_PRE_INIT || hasMidi || isBurst || hasSlotChanged;
-    // A pass after a change computes every node. The one after it lets those at rest sleep again.
-    if (std::exchange(hasWokenAll, NEEDS_PRE_INIT || isBurst) || mustPrepare)
+    const bool isMoved = std::exchange(hasMovedKnob, false);
+    const bool mustPrepare =
+        isFullPass || hasNewTempo || NEEDS_PRE_INIT || isMoved || hasMidi || isBurst || hasSlotChanged;
+    // A pass after a change wakes nodes. The one after it lets those at rest sleep again.
+    if (std::exchange(hasWokenNodes, NEEDS_PRE_INIT || isMoved || isBurst) || mustPrepare)
         tree->prepare({ .forced = NEEDS_PRE_INIT,
                         .tempo_changed = hasNewTempo,
                         .restart = isBurst,

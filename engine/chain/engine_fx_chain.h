@@ -215,7 +215,8 @@ public:
 
     // Modulation
     std::unique_ptr<ModulationTree> tree;
-    bool NEEDS_PRE_INIT = false;  // something has changed: the next slice prepares every node
+    bool NEEDS_PRE_INIT = false;  // something has changed: the next slice computes every node
+    bool hasMovedKnob = false;    // the next slice computes those that follow it
     int REFRESH_COUNT = 3;        // one less than the bursts to come after a load: each restarts all that runs in time
     double REFRESH_TIMER = 0.0;   // seconds of sound until the next one
 
@@ -254,7 +255,7 @@ private:
     int numerator = 0, denominator = 0;
     unsigned sliceCount = 0;
     double secondsPlayed = 0.0;
-    bool hasWokenAll = false;  // the last preparation
+    bool hasWokenNodes = false;  // the last preparation
 };
 
 }  // namespace tovex

@@ -54,6 +54,10 @@ void SG_Processor::readConstants() noexcept {
 void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
     if (sg == nullptr || !needs_process || done_this_slice) return;
     done_this_slice = true;
+    if (passes_input) {
+        upstream->SG_Process_node_Process(run);
+        return passInput(run.n);
+    }
     SG_Settings& settings = sg->settings;
 
     if (run.read_ahead != last_read_ahead) last_slot_value[InputSlot::up] = -1.0f;  // asks the LFO above again

@@ -92,9 +92,7 @@ public:
     /// lists every node of the pass once; its room is reserved by the tree. [audio]
     bool SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared, const SlicePrep& prep) noexcept;
     /// A parameter that nothing feeds, as most are: its knob's value, taken over by the preparation. [audio]
-    bool isPlainParameter() const noexcept {
-        return sg->settings.ID_LV < 0 && upstream == nullptr && sg->settings.SG_MODE == SgMode::follow;
-    }
+    bool isPlainParameter() const noexcept { return isParameter() && upstream == nullptr; }
     /// Computes the slice, and before it every node that this one reads. [audio]
     void SG_Process_node_Process(const SliceRun& run) noexcept;
 
@@ -131,6 +129,7 @@ public:
     float foreseen = 0.0f;  // what the last slice expected of the first sample of this one
 
     bool needs_process = true, done_this_slice = false;
+    bool passes_input = false;    // an effect parameter that something feeds, and nothing slows down
     std::size_t order_index = 0;  // in the list of the last preparation that reached this node
     int proc_selector = -1;       // value operation 0..47, -1 = read the slot again
     float effective_rate = 0.0f;  // the Rate slot, translated from the sync type of whoever feeds it
@@ -174,6 +173,9 @@ private:
         values.fill(value);
         return values;
     }
+
+    bool isParameter() const noexcept { return sg->settings.ID_LV < 0 && sg->settings.SG_MODE == SgMode::follow; }
+    void passInput(int n) noexcept;  // in place of all stages below
 
     // The stages of a slice, in this order. `editing` = the shape editor is open on this generator.
     bool processSlots(const SliceRun& run) noexcept;  // computes the slot nodes; returns `editing`

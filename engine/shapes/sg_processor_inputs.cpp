@@ -198,6 +198,31 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     if (editing) reportToEditor(run);
 }
 
+void SG_Processor::passInput(int n) noexcept {
+    const SG_Processor& input = *upstream;
+    out_per_sample = input.out_per_sample;
+    const float next = input.at(n);
+    if (out_per_sample == 1) {
+        std::copy_n(input.out, n + 1, out);
+    } else if (next != value_follow) {  // a jump is a step within the slice's values, and falls of these are stretched
+        std::fill_n(out, n + 1, next);
+        out_per_sample = 1;
+    } else {
+        out[0] = next;
+    }
+    value_in = value_out = value_follow = input.at(n - 1);
+    knows_next = input.knows_next;
+    if (!isSelector(sg->settings)) stretchFall(n);
+    foreseen = knows_next ? next : 0.0f;  // from where nothing falls
+
+    SG_Settings& settings = sg->settings;
+    if (settings.SG_GUI_POS_CURRENT_IN == value_in) return;
+    settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT = value_in;
+    settings.SGC_GUI_CURRENT_IN[InputSlot::in] = settings.SGC_GUI_CURRENT_OUT[InputSlot::in] =
+        settings.SGC_GUI_FOLLOW_OUT[InputSlot::in] = value_in;
+    settings.value_updated = true;
+}
+
 /// A value that falls from one slice to the next would click. It glides down in 64 samples instead, however many slices
 /// these take.
 void SG_Processor::stretchFall(int n) noexcept {

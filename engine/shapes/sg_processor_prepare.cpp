@@ -34,9 +34,9 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     if (prep.tempo_changed || prep.restart) settings.resync = true;
 
     // An effect that doesn't sound needs no modulation, except of its On switch, which could never wake it again.
-    const bool isParameter = settings.ID_LV == -1 && settings.ID_FX >= 0;
+    const bool isOfEffect = settings.ID_LV == -1 && settings.ID_FX >= 0;
     const auto slot = static_cast<std::size_t>(settings.ID_FX);
-    if (isParameter && !prep.forced && !settings.fx_active_hold && prep.active_effects != nullptr &&
+    if (isOfEffect && !prep.forced && !settings.fx_active_hold && prep.active_effects != nullptr &&
         slot < prep.active_effects->size())
         settings.fx_active = (*prep.active_effects)[slot];
 
@@ -45,6 +45,9 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
         out_per_sample = 0;
         return needs_process = false;
     }
+
+    const auto slides = [&settings](int input) { return settings.SGC_GUI_CURRENT_IN[input] > 0.0f; };
+    passes_input = isParameter() && !slides(InputSlot::up) && !slides(InputSlot::down) && !slides(InputSlot::inertia);
 
     const bool isComputedAnyway = prep.forced || prep.restart;
     bool inputsMove = false;

@@ -348,9 +348,10 @@ void SG_Processor::processValueStages(const SliceRun& run) noexcept {
         sg->settings.SG_GUI_POS_FOLLOW_OUT = at(run.n - 1);
         sg->settings.value_updated = true;
     }
-    // Readers work faster with one value.
-    if (out_per_sample == 1 && std::all_of(out + 1, out + run.n + 1, [this](float value) { return value == out[0]; }))
-        out_per_sample = 0;
+    if (out_per_sample == 0 || out[run.n] != out[0]) return;
+    int moves = 0;
+    for (int i = 1; i <= run.n; ++i) moves |= out[i] != out[0];
+    out_per_sample = moves != 0;  // readers work faster with one value
 }
 
 }  // namespace tovex
