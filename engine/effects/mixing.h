@@ -33,11 +33,30 @@ struct DryWetGains {
 
 inline void mixDryWet(const StereoCopy& dry, ParamPair mix, float* left, float* right, int n) noexcept {
     if (mix.restsAt(1.0f)) return;
-    for (int i = 0; i < n; ++i) {
-        const DryWetGains gains(mix.at(i));
-        left[i] = dry.left[i] * gains.dry + left[i] * gains.wet;
-        right[i] = dry.right[i] * gains.dry + right[i] * gains.wet;
+    // Each side by itself, and a control at rest apart from a moving one: so the compiler works on several samples.
+    const float* const dries[] = { dry.left, dry.right };
+    float* const wets[] = { left, right };
+    const DryWetGains resting(mix.v[0]);
+    for (int side : { 0, 1 }) {
+        const float* const from = dries[side];
+        float* const to = wets[side];
+        if (mix.per_sample == 0) {
+            for (int i = 0; i < n; ++i) to[i] = from[i] * resting.dry + to[i] * resting.wet;
+        } else {
+            for (int i = 0; i < n; ++i) {
+                const DryWetGains gains(mix.v[i]);
+                to[i] = from[i] * gains.dry + to[i] * gains.wet;
+            }
+        }
     }
+}
+
+inline void multiply(float* samples, ParamPair gain, int n) noexcept {
+    const float resting = gain.v[0];
+    if (gain.per_sample == 0)
+        for (int i = 0; i < n; ++i) samples[i] *= resting;
+    else
+        for (int i = 0; i < n; ++i) samples[i] *= gain.v[i];
 }
 
 /// Hands, hosts and MIDI move a control between two slices. In a gain such a step is a click, and a row of them is

@@ -140,11 +140,20 @@ auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> 
     const float rangeDb = static_cast<float>(inputs.choice(fineRange, 36));
     const PanLaw law = panLaws[inputs.choice(panLaw, std::size(panLaws))];
 
-    const int perSample = volume.per_sample | position.per_sample;
-    for (int i = 0; i <= n * perSample; ++i) {
-        const float gain = isFine ? std::pow(10.0f, (volume.at(i) - 0.5f) * rangeDb / 20.0f) : volume.at(i);
-        gainBuffers[0][i] = gain * law(1.0f - position.at(i));
-        gainBuffers[1][i] = gain * law(position.at(i));
+    const int perSample = volume.per_sample | position.per_sample, count = n * perSample + 1;
+    const auto gainOf = [=](float v) { return isFine ? std::pow(10.0f, (v - 0.5f) * rangeDb / 20.0f) : v; };
+
+    // What rests is worked out once.
+    float both[maxSliceSamples + 1];
+    if (volume.per_sample == 0)
+        std::fill_n(both, count, gainOf(volume.v[0]));
+    else
+        std::transform(volume.v, volume.v + count, both, gainOf);
+    for (int side : { 0, 1 }) {
+        const auto towards = [=](int i) { return side == 0 ? 1.0f - position.at(i) : position.at(i); };
+        const float resting = law(towards(0));
+        for (int i = 0; i < count; ++i)
+            gainBuffers[side][i] = both[i] * (position.per_sample == 0 ? resting : law(towards(i)));
     }
     return { leftSmoother.follow({ gainBuffers[0], perSample }, n),
              rightSmoother.follow({ gainBuffers[1], perSample }, n) };
@@ -166,8 +175,8 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     // A pan law rounds its 1 in the middle. A slot that does nothing must be transparent to the bit.
     const auto isUnity = [](ParamPair gain) { return gain.per_sample == 0 && std::abs(gain.v[0] - 1.0f) < 1e-5f; };
     if (!isUnity(gainLeft) || !isUnity(gainRight)) {
-        for (int i = 0; i < n; ++i) left[i] *= gainLeft.at(i);
-        for (int i = 0; i < n; ++i) right[i] *= gainRight.at(i);
+        multiply(left, gainLeft, n);
+        multiply(right, gainRight, n);
     }
     delay.process(left, right, n, inputs.on(hasDelay), inputs.first(phaseShift));
     const float targetPolarity = inputs.on(phaseInvert) ? -1.0f : 1.0f;
