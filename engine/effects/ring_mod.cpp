@@ -142,10 +142,12 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
     loops.process(part.left, part.right, part.n, playing);
 }
 
-/// The pitch is followed every 8 samples: often enough that its steps aren't heard, and cheaper than at each.
+/// A pitch that moves is followed every 8 samples: often enough that its steps aren't heard, and cheaper than at each.
+/// The input's waves are looked for as often, since each piece finds one.
 void Zazure_FX_RingMod::renderTone(const SlotInputs& inputs, Stretch part) noexcept {
-    constexpr int pieceSamples = 8;
     const bool isSteady = pitchRests(inputs);
+    const bool isWhole = isSteady && inputs.pair(spread).per_sample == 0 && !inputs.on(syncToInput);
+    const int pieceSamples = isWhole ? part.n : 8;
     for (int begin = 0; begin < part.n; begin += pieceSamples) {
         const int n = std::min(pieceSamples, part.n - begin);
         const Stretch piece{ part.left + begin, part.right + begin, part.begin + begin, n };

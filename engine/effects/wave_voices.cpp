@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -97,6 +98,7 @@ void WaveVoices::reinitialise() noexcept {
     for (Voice& voice : voices) {
         for (Oscillator& side : voice.sides) side.jumpTo(0.0);
         voice.gain = 0.0f;
+        voice.beganTogether = false;
     }
     zeroDetectors = {};
 }
@@ -107,12 +109,16 @@ void WaveVoices::process(StereoCopy& mix, const float* left, const float* right,
     const double turn = playing.startTurn;
     Voice& voice = voices[playing.wave];
     const float position = playing.spread;
+    if (position != 0.5f || playing.isSynced) voice.separate();
     voice.sides[0].setIncrement(playing.increment * spreadRatio(1.0 - position));
     voice.sides[1].setIncrement(playing.increment * spreadRatio(position));
     if (voice.gain == 0.0f) {
         for (Oscillator& side : voice.sides) side.jumpTo(turn);
+        voice.beganTogether = position == 0.5f && !playing.isSynced;
     } else if (position == 0.5f && lastSpread != 0.5f) {  // back in the middle both sides move as one again
+        voice.separate();
         for (Oscillator& side : voice.sides) side.restart(turn);
+        voice.beganTogether = !playing.isSynced;
     }
     lastSpread = position;
 
@@ -121,28 +127,37 @@ void WaveVoices::process(StereoCopy& mix, const float* left, const float* right,
         for (std::size_t side : { std::size_t(0), std::size_t(1) })
             syncSamples[side] = zeroDetectors[side].find(channels[side], n, 2 * restartFadeSamples);
 
-    float* const mixed[] = { mix.left, mix.right };
-    for (float* side : mixed) std::fill_n(side, n, 0.0f);
-    for (std::size_t i = 0; i < voices.size(); ++i) {
-        Voice& sounding = voices[i];
-        if (i != playing.wave && sounding.gain == 0.0f) continue;
-        const float target = i == playing.wave ? playing.gain : 0.0f;
-        float gain = sounding.gain;
+    for (float* side : { mix.left, mix.right }) std::fill_n(side, n, 0.0f);
+    const auto play = [&](Voice& sounding, float target) {
+        if (playing.isSynced) sounding.separate();
+        const bool isMono = sounding.isMono();
+        float output[maxSliceSamples], gain = sounding.gain;
         for (std::size_t side : { std::size_t(0), std::size_t(1) }) {
-            Oscillator& oscillator = sounding.sides[side];
-            float output[maxSliceSamples];
-            const int sync = std::max(0, syncSamples[side]);
-            oscillator.process(output, sync);
-            if (syncSamples[side] >= 0) oscillator.restart(turn);
-            oscillator.process(output + sync, n - sync);
-
+            if (side == 0 || !isMono) {
+                Oscillator& oscillator = sounding.sides[side];
+                const int sync = std::max(0, syncSamples[side]);
+                oscillator.process(output, sync);
+                if (syncSamples[side] >= 0) oscillator.restart(turn);
+                oscillator.process(output + sync, n - sync);
+            }
             gain = sounding.gain;
-            for (int s = 0; s < n; ++s) {
-                gain = moved(gain, target, gainStep);
-                mixed[side][s] += gain * output[s];
+            float* const mixed = side == 0 ? mix.left : mix.right;
+            if (gain == target) {
+                for (int s = 0; s < n; ++s) mixed[s] += target * output[s];
+            } else {
+                for (int s = 0; s < n; ++s) mixed[s] += (gain = moved(gain, target, gainStep)) * output[s];
             }
         }
         sounding.gain = gain;
+    };
+    play(voice, playing.gain);
+    othersSound |= std::exchange(lastWave, playing.wave) != playing.wave;
+    if (!othersSound) return;
+    othersSound = false;
+    for (Voice& other : voices) {
+        if (&other == &voice || other.gain == 0.0f) continue;
+        play(other, 0.0f);
+        othersSound |= other.gain > 0.0f;
     }
 }
 

@@ -51,6 +51,7 @@ private:
         /// For an oscillator that nobody hears yet.
         void jumpTo(double turn) noexcept;
         void process(float* output, int n) noexcept;
+        bool isFading() const noexcept { return fadePosition < fading.size(); }
 
     private:
         kqv::dsp::resampler::ResamplerFlt player;
@@ -59,8 +60,17 @@ private:
         std::size_t fadePosition = 0;
     };
     struct Voice {
+        /// Both sides sound the same, and the first one serves both.
+        bool isMono() const noexcept { return beganTogether && !sides[0].isFading() && !sides[1].isFading(); }
+        /// Lets them go ways of their own from here.
+        void separate() noexcept {
+            if (isMono()) sides[1] = sides[0];
+            beganTogether = false;
+        }
+
         std::array<Oscillator, 2> sides;
         float gain = 0.0f;
+        bool beganTogether = false;  // at the same place, and at the same pitch ever since
     };
     /// Finds the places where one channel of the input rises through zero, with a pause after each.
     class RisingZeroDetector {
@@ -77,6 +87,8 @@ private:
     std::array<RisingZeroDetector, 2> zeroDetectors;
     int restartFadeSamples = 16;
     float gainStep = 0.001f, lastSpread = -1.0f;
+    std::size_t lastWave = 0;
+    bool othersSound = false;  // earlier waves fade out
 };
 
 }  // namespace tovex
