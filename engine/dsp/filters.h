@@ -106,11 +106,15 @@ public:
             if (clock.isRunning()) reached[i] = now[i] + step[i] * samples;
         }
     }
-    /// The upper two lanes work one sample behind the lower ones. Comes after `begin`.
-    void delayUpperLanes() noexcept {
-        if (!isMoving) return;
-        for (std::size_t i = 0; i < count; ++i) now[i] = mergeLanes(2, 3, now[i] - step[i], now[i]);
-    }
+    /// The values of the block that has begun, for a loop that keeps them in registers.
+    struct Way {
+        Values now, step;
+        const Values& next() noexcept {
+            for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];
+            return now;
+        }
+    };
+    Way way() const noexcept { return { now, isMoving ? step : Values{} }; }
     const Values& next() noexcept {
         if (isMoving)
             for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];

@@ -74,7 +74,7 @@ void ColorMe::update(Groups) noexcept {
     const auto tune = [&](int formant, Formants& lanes, int firstLane) {
         const double k = dsp::prewarp((from[formant] + (to[formant] - from[formant]) * share) * ratio, sampleRate);
         const bool isUsed = formant < static_cast<int>(value(formantCount));
-        lanes.tune(k, damping, isUsed ? (peakGain - 1.0) * damping : 0.0, firstLane, firstLane + 1);
+        lanes.tune(k, damping, isUsed ? (peakGain - 1.0) * damping : 0.0, firstLane);
     };
     tune(0, firstTwo, 0);
     tune(1, firstTwo, 2);
@@ -86,9 +86,9 @@ void ColorMe::update(Groups) noexcept {
     inputGain.to(peakGain * (q * rise + 1.0f) / (rise * peakGain * (3.0f * peakGain + 2.0f) + 1.0f));
 }
 
-void ColorMe::Formants::tune(double k, double damping, double gain, int firstLane, int lastLane) noexcept {
+void ColorMe::Formants::tune(double k, double damping, double gain, int firstLane) noexcept {
     const double g = 1.0 / k, scale = 2.0 / (1.0 + g * (g + damping));
-    tuning.set({ g * scale, -g * (g + damping) * scale, g * g * scale, gain }, firstLane, lastLane);
+    tuning.set({ g * scale, -g * (g + damping) * scale, g * g * scale, gain }, firstLane, firstLane + 1);
 }
 
 void ColorMe::clear() noexcept {
@@ -97,32 +97,52 @@ void ColorMe::clear() noexcept {
 }
 
 void ColorMe::process(const Block& block) noexcept {
-    Formants pair = firstTwo, last = third;  // the compiler can't keep members in registers while it writes to floats
-    pair.tuning.begin(block.n, block.isSteady);
-    pair.tuning.delayUpperLanes();
-    last.tuning.begin(block.n, block.isSteady);
-    dsp::Ramp gain = inputGain.over(block.n, block.isSteady);
+    using dsp::Float4;
+    // With one sample between the first two formants, each step would wait for the whole of the one before.
+    constexpr int lag = 2;
+    const int n = block.n;
+    Formants::Run pair = firstTwo.begin(n, block.isSteady), last = third.begin(n, block.isSteady);
+    for (std::size_t i = 0; i < pair.tuning.now.size(); ++i) {
+        Float4& value = pair.tuning.now[i];
+        value = dsp::mergeLanes(2, 3, value - Float4(lag) * pair.tuning.step[i], value);
+    }
+
+    dsp::Ramp gain = inputGain.over(n, block.isSteady);
     const float *const left = block.in[0], *const right = block.in[1];
     float *const leftOut = block.out[0], *const rightOut = block.out[1];
-    const auto input = [&](int i) { return dsp::Float4(left[i], right[i], 0.0f, 0.0f) * dsp::Float4(gain.next()); };
-    const auto finish = [&](int i, dsp::Float4 sides) {
-        const dsp::Float4 y = last.process(dsp::pick<2, 3, 6, 7>(sides, sides));
+    Float4 before, twoBefore;  // what left the pair
+    const auto enter = [&](Float4 x) {
+        const Float4 y = pair.process(dsp::pick<0, 1, 4, 5>(x, twoBefore));
+        twoBefore = before;
+        before = y;
+    };
+    const auto input = [&](int i) { return Float4(left[i], right[i], 0.0f, 0.0f) * Float4(gain.next()); };
+    const auto leave = [&](int i) {
+        const Float4 y = last.process(dsp::pick<2, 3, 6, 7>(before, before));
         leftOut[i] = y.lanes[0];
         rightOut[i] = y.lanes[1];
     };
+    // Where the block hasn't reached a formant yet, or has left it, that one waits.
+    const auto enterSomeLanes = [&](int step) {
+        const Formants::Memory memory = pair.memory;
+        enter(step < n ? input(step) : Float4());
+        const int firstLane = step < n ? 0 : 2, lastLane = step < lag ? 1 : 3;
+        pair.memory.band = dsp::mergeLanes(firstLane, lastLane, pair.memory.band, memory.band);
+        pair.memory.low = dsp::mergeLanes(firstLane, lastLane, pair.memory.low, memory.low);
+    };
 
-    dsp::Float4 sides = pair.process(input(0));
-    pair.keepLanes(2, 3, firstTwo);
-    for (int i = 1; i < block.n; ++i) {
-        sides = pair.process(dsp::pick<0, 1, 4, 5>(input(i), sides));
-        finish(i - 1, sides);
+    int step = 0;
+    for (; step < lag; ++step) enterSomeLanes(step);
+    for (; step < n; ++step) {
+        enter(input(step));
+        leave(step - lag);
     }
-    const Formants beforeEnd = pair;
-    sides = pair.process(dsp::pick<0, 1, 4, 5>(dsp::Float4(), sides));
-    finish(block.n - 1, sides);
-    pair.keepLanes(0, 1, beforeEnd);
-    firstTwo = pair;
-    third = last;
+    for (; step < n + lag; ++step) {
+        enterSomeLanes(step);
+        leave(step - lag);
+    }
+    firstTwo.end(pair);
+    third.end(last);
 }
 
 }  // namespace kqv::pi::colorme

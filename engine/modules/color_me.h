@@ -30,29 +30,38 @@ private:
     class Formants {
     public:
         /// A gain of 0 leaves the sound as it is.
-        void tune(double k, double damping, double gain, int firstLane, int lastLane) noexcept;
-        void clear() noexcept { band = low = {}; }
-        dsp::Float4 process(dsp::Float4 x) noexcept {
-            const auto& [g0, g1, g2, inputGain] = tuning.next();
-            const dsp::Float4 rise = inputGain * x - low, lastBand = band;
-            band = lastBand + (g0 * rise + g1 * lastBand);
-            low = low + (g2 * rise + g0 * lastBand);
-            return x + dsp::Float4(0.5f) * (lastBand + band);
-        }
-        void keepLanes(int first, int last, const Formants& before) noexcept {
-            band = dsp::mergeLanes(first, last, before.band, band);
-            low = dsp::mergeLanes(first, last, before.low, low);
-        }
+        void tune(double k, double damping, double gain, int firstLane) noexcept;
+        void clear() noexcept { memory = {}; }
 
-        dsp::iir::MovingTuning<4> tuning;
+        struct Memory {
+            dsp::Float4 band, low;
+        };
+        /// One block of them.
+        struct Run {
+            dsp::Float4 process(dsp::Float4 x) noexcept {
+                const auto& [g0, g1, g2, inputGain] = tuning.next();
+                const dsp::Float4 rise = inputGain * x - memory.low, lastBand = memory.band;
+                memory.band = lastBand + (g0 * rise + g1 * lastBand);
+                memory.low = memory.low + (g2 * rise + g0 * lastBand);
+                return x + dsp::Float4(0.5f) * (lastBand + memory.band);
+            }
+            dsp::iir::MovingTuning<4>::Way tuning;
+            Memory memory;
+        };
+        Run begin(int length, bool isSteady) noexcept {
+            tuning.begin(length, isSteady);
+            return { tuning.way(), memory };
+        }
+        void end(const Run& run) noexcept { memory = run.memory; }
 
     private:
-        dsp::Float4 band, low;
+        dsp::iir::MovingTuning<4> tuning;
+        Memory memory;
     };
 
     double sampleRate = 44100.0;
     dsp::Glide inputGain;
-    // Left and right of the first formant stand beside those of the second, which works on the sample before.
+    // Left and right of the first formant stand beside those of the second, which follows some samples behind.
     Formants firstTwo, third;
 };
 
