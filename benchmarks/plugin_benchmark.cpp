@@ -55,6 +55,35 @@ void playWithEverythingMoving(benchmark::State& state) {
 BENCHMARK(playInit)->Arg(64)->Arg(65)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
 BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
 
+/// A project with many instances: each plays its block in turn, and the others have meanwhile taken the caches.
+void playInstances(benchmark::State& state) {
+    constexpr int block = 64, blocksOfStart = 750;  // a second: a new instance melts into its sound
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    std::vector<std::unique_ptr<KELOAudioProcessor>> instances;
+    for (int i = 0; i < state.range(0); ++i) {
+        instances.push_back(std::make_unique<KELOAudioProcessor>());
+        instances.back()->setNonRealtime(true);
+        instances.back()->prepareToPlay(rate, block);
+    }
+    const auto input = makeTestSound(TestSound::drums, seconds, rate);
+    juce::AudioBuffer<float> buffer(2, block);
+    juce::MidiBuffer midi;
+    int start = 0;
+    const auto playBlock = [&] {
+        for (const auto& plugin : instances) {
+            for (int side : { 0, 1 }) buffer.copyFrom(side, 0, input, side, start, block);
+            plugin->processBlock(buffer, midi);
+        }
+        start = (start + block) % (input.getNumSamples() - block);
+    };
+    for (int i = 0; i < blocksOfStart; ++i) playBlock();
+    for (auto _ : state) playBlock();
+    state.counters["s_per_sample"] =
+        benchmark::Counter(static_cast<double>(block * state.range(0)),
+                           benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+BENCHMARK(playInstances)->Arg(1)->Arg(64)->Arg(256)->Unit(benchmark::kMicrosecond);
+
 /// What the host's blocks cost before anything sounds: a slice of 64 samples through
 /// an instrument without slots and shapes.
 void frameAroundTheChain(benchmark::State& state) {

@@ -331,6 +331,12 @@ bool applyRange(SG_Processor& node, int n) noexcept {
     node.work = node;
     const OwnSignal a(node);
     const Signal r(*range), o(*offset);
+    if (a.perSample == 1 && r.perSample == 0 && o.perSample == 0) {  // mostly only the value moves
+        const float share = r.at(0), base = (1.0f - share) * o.at(0);
+        for (int i = 0; i <= n; ++i) node.out[i] = clamp01(base + share * node.out[i]);
+        node.knows_next = a.knowsNext && r.knowsNext && o.knowsNext;
+        return true;
+    }
     compute(
         node, n, [&](int i) { return (1.0f - r.at(i)) * o.at(i) + r.at(i) * a.at(i); }, a, r, o);
     return true;
