@@ -301,7 +301,7 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
         const float line = std::max(1.0f, 0.01f * area.getWidth());  // a page of them has to stay calm
         g.drawRoundedRectangle(area, 2.0f, isHovered || isSelected ? 2.0f * line : line);
     } else {
-        const float line = active ? 0.07f * area.getHeight() : 0.7f;
+        const float line = active ? std::max(1.5f, 0.07f * area.getHeight()) : 0.7f;
         g.drawRect(active ? area.expanded(0.5f * line) : area, line);  // half of it outside, or it would hide peaks
     }
     if (closeButton != nullptr && closeButton->isVisible()) {

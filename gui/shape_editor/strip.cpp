@@ -10,7 +10,8 @@ namespace tovex {
 namespace {
 
 constexpr float holdSeconds = 0.35f, moveSeconds = 0.25f;
-constexpr float liftedGrowth = 0.05f;  // on each side, of its size
+constexpr float liftedGrowth = 0.05f;   // on each side, of its size
+constexpr float mostSidePixels = 3.0f;  // the strip cuts what lies beside it, and there a tile has its frame
 
 }  // namespace
 
@@ -125,7 +126,7 @@ void KELO_ARRAY::place() {
         const float growth = i == liftedIndex ? liftedGrowth * liftLevel.value : 0.0f;
         items[static_cast<std::size_t>(i)].component->setBounds(
             juce::Rectangle<int>(0, topOf(i), width, height)
-                .expanded(juce::roundToInt(growth * static_cast<float>(width)),
+                .expanded(juce::roundToInt(std::min(mostSidePixels, growth * static_cast<float>(width))),
                           juce::roundToInt(growth * static_cast<float>(height))));
     }
     shadow->setVisible(liftedIndex >= 0 && liftLevel.value > 0.0f);
