@@ -6,6 +6,7 @@
 #include "tests/support/library_hand.h"
 #include "tests/support/window_rig.h"
 
+#include <functional>
 #include <random>
 
 namespace tovex {
@@ -142,6 +143,35 @@ TEST_F(ShapeBrowserAndEngine, AgreeWhateverTheHandDoes) {
         expected = before;
         ASSERT_EQ(inEngine(), expected) << "undone: step " << step << ", deed " << deed;
     }
+}
+
+TEST_F(ShapeBrowserAndEngine, AgreeInTheEndWhenTheEngineAnswersLate) {
+    open();
+    std::mt19937 random(5);
+    const auto any = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto anyTile = [&](bool isSet) -> test::LibraryHand::Tile& {
+        const auto tiles = hand().tiles(isSet);
+        return *tiles[random() % tiles.size()];
+    };
+    const auto anyItem = [&] { return any(hand().strip().count()); };
+    const std::function<void()> deeds[] = {
+        [&] { hand().drop(anyTile(true), 0); },
+        [&] { hand().drop(anyTile(false), any(SG::maxShapes)); },
+        [&] { hand().click(anyTile(false), 2); },
+        [&] { hand().click(anyTile(true)); },
+        [&] { hand().item(anyItem()).handleCommandMessage(EditorCommand::close); },
+        [&] { hand().move(anyItem(), anyItem()); },
+        [&] { browser->Load_All_Shapes(); },
+        [&] { test::pumpMessages(); },
+        [&] { settle(); },
+    };
+    for (int step = 0; step < 400; ++step) {
+        deeds[random() % std::size(deeds)]();
+        browser->frame();
+    }
+    settle();
+    browser->frame();
+    EXPECT_EQ(onScreen(), inEngine());
 }
 
 }  // namespace
