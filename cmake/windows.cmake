@@ -1,11 +1,14 @@
-# Windows x64 from Debian 12: tools/package windows makes the libraries that this looks for.
+# Windows x64 from Debian 12: tools/windows_libraries makes the libraries that this looks for.
 set(CMAKE_SYSTEM_NAME Windows)
 set(CMAKE_SYSTEM_PROCESSOR AMD64)
 set(CMAKE_C_COMPILER x86_64-w64-mingw32-gcc-posix)
 set(CMAKE_CXX_COMPILER x86_64-w64-mingw32-g++-posix)
 set(CMAKE_RC_COMPILER x86_64-w64-mingw32-windres)
-set(CMAKE_CROSSCOMPILING_EMULATOR wine)  # runs the programs that the build itself needs, and the tests
-set(CMAKE_FIND_ROOT_PATH ${CMAKE_CURRENT_LIST_DIR}/../build/windows-libraries /usr/x86_64-w64-mingw32)
+# Runs the programs that the build itself needs, and the tests. It has a Windows of its own, which asks for nothing: Wine
+# would offer two more packages in a window and wait.
+cmake_path(SET build NORMALIZE ${CMAKE_CURRENT_LIST_DIR}/../build)
+set(CMAKE_CROSSCOMPILING_EMULATOR env WINEPREFIX=${build}/wine WINEDLLOVERRIDES=mscoree,mshtml= WINEDEBUG=-all wine)
+set(CMAKE_FIND_ROOT_PATH ${build}/windows-libraries /usr/x86_64-w64-mingw32)
 set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
 set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)
 set(CMAKE_FIND_ROOT_PATH_MODE_INCLUDE ONLY)
