@@ -120,8 +120,9 @@ public:
             if (!isEmpty) Clear_Buffers();
             return;
         }
-        const std::array<float, 5> wanted{ inputs.first(size), inputs.first(leftRandom1), inputs.first(leftRandom2),
-                                           inputs.first(rightRandom1), inputs.first(rightRandom2) };
+        std::array<float, 5> wanted{ inputs.first(size), inputs.first(leftRandom1), inputs.first(leftRandom2),
+                                     inputs.first(rightRandom1), inputs.first(rightRandom2) };
+        for (float& value : wanted) value = clamp01(value);
         if (wanted != settings) resize(wanted);
         isEmpty = false;
 
