@@ -25,6 +25,8 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
     if (dryWet >= 0) player.set(dryWet, 0.7f);  // so that both the effect and the mix have work
     constexpr int ringMod = 7, modulation = 5;
     if (type == ringMod) player.set(modulation, 1.0f / 6.0f);  // its initial mode has no oscillator
+    constexpr int filter = 1, filterType = 2;
+    if (type == filter) player.set(filterType, 0.0f);  // the ladder has a row of its own
 
     std::minstd_rand random(1);
     std::uniform_real_distribution<float> noise(-0.5f, 0.5f);
@@ -35,7 +37,7 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
     for (auto _ : state) {
         position = position < 1.0f ? position + 0.001f : 0.0f;
         for (int i = 0; i < player.size() && controls >= Controls::moving; ++i) {
-            if (i == onSwitch) continue;
+            if (i == onSwitch || (type == filter && i == filterType)) continue;
             if (controls == Controls::modulated)
                 player.glide(i, position, 64);
             else if (i == 0)

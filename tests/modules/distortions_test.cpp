@@ -98,7 +98,7 @@ TEST(DiodeClipper, SolvesItsCircuit) {
     constexpr double saturation[][2] = { { 1e-16, 1e-16 }, { 1e-16, 1e-7 }, { 8e-6, 8e-6 }, { 5e-6, 1e-5 } };
     constexpr double ideality[][2] = { { 40, 40 }, { 40, 160 }, { 400, 400 }, { 400, 800 } };
     for (int shape = 0; shape < 4; ++shape)
-        for (double rate : { 44100.0, 192000.0 }) {
+        for (double rate : { 44100.0, 48000.0, 96000.0, 192000.0 }) {
             double height = 0.0;
             for (int side : { 0, 1 }) {
                 double low = 0.0, high = 4.0;  // volts

@@ -77,7 +77,7 @@ TEST(AllPassDistortion, MovesItsBreakFrequencyWithTheSignal) {
         float offset;
         double breakHz;
     };
-    for (double sampleRate : { 48000.0, 96000.0, 192000.0 })
+    for (double sampleRate : sampleRates)
         for (const Case& c : { Case{ -1.0f, 500.0 }, Case{ 0.0f, 11025.0 }, Case{ 1.0f, 21550.0 } }) {
             const std::vector<float> tone = sine(2000.0, sampleRate, static_cast<int>(sampleRate / 2), 1e-3);
             std::vector<float> sound = tone;
