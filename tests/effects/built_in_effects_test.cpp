@@ -1,3 +1,4 @@
+#include "engine/shapes/sg.h"
 #include "tests/effects/sound.h"
 
 #include <limits>
@@ -58,6 +59,12 @@ const std::vector<Move> moves = {
     { 1, {}, "APF DW", 0, 1 },
     { 1, {}, "Dry/Wet", 0, 1 },
     { 1, {}, "On", 0, 1 },
+    { 2, { { "S.BYP", 1.0f } }, "STRENGTH", 0, 1 },
+    { 2, { { "S.BYP", 1.0f } }, "x4", 0, 1 },
+    { 2, { { "S.BYP", 1.0f } }, "WET LEVEL", 0, 1 },
+    { 2, {}, "S.BYP", 0, 1 },
+    { 2, { { "S.BYP", 1.0f } }, "Dry/Wet", 0, 1 },
+    { 2, { { "S.BYP", 1.0f } }, "On", 0, 1 },
     { 3, {}, "Position", 0, 1 },
     { 3, {}, "Feedback", 0, 1 },
     { 3, {}, "Invert", 0, 1 },
@@ -111,6 +118,9 @@ const std::vector<Move> moves = {
     { 12, {}, "GENERAL", 0, 1 },
     { 12, {}, "Dry/Wet", 0, 1, 0.15f },
     { 12, {}, "On", 0, 1 },
+    { 13, {}, "Export Stereo", 0, 1 },
+    { 13, {}, "Dry/Wet", 0, 0.5f },
+    { 13, {}, "On", 0, 1 },
     { 15, {}, "MOD", 0, 1 },
     { 15, {}, "Root", 0, 1 },
     { 15, {}, "O.Type", 0, 1 },
@@ -124,11 +134,17 @@ const std::vector<Move> moves = {
     { 15, {}, "P.L/R", 0, 1 },
     { 15, {}, "Dry/Wet", 0, 1 },
     { 15, {}, "On", 0, 1 },
+    { 16, {}, "D/W", 0, 0.5f },
+    { 16, {}, "On", 0, 1 },
+    { 91, {}, "Dry/Wet", 0, 0.5f },
+    { 91, {}, "On", 0, 1 },
 };
 
 TEST(BuiltInEffects, MoveWithoutAClick) {
     constexpr double rate = 48000.0;
     const Stereo input(sine(rate / 256, rate, 48000, 0.5));
+    SG curve;  // what the distortion draws its sound from
+    curve.SG_LFO_SHAPE_MORPHED.speed = 3.0f;
     for (const Move& move : moves) {
         /// There on a crest of the tone and back in a trough, where steps show most.
         const auto play = [&](int sliceLength, float from, float to) {
@@ -136,6 +152,7 @@ TEST(BuiltInEffects, MoveWithoutAClick) {
             Stereo main = input;
             for (float& x : main.left) x = -x;
             player.mainInput = &main;
+            player.sources.assign(player.row.parameters.size(), &curve);
             for (const auto& [name, value] : move.setting) player.set(name, value);
             player.set(move.control, from);
             return player.play(
