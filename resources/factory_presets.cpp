@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 
 namespace tovex::instrument {
 namespace {
@@ -43,6 +44,28 @@ Steps hits(std::string_view pattern) {
         const float start = c == 'x' || c == '=' ? 1.0f : c == 'o' ? 0.65f : c == '-' ? shut : level;
         level = c == '=' ? 1.0f : std::max(shut, 0.5f * start);
         steps.push_back({ start, level });
+    }
+    return steps;
+}
+
+/// The same, in steps of half the length.
+Steps halved(const Steps& steps) {
+    Steps halves;
+    for (const Step& step : steps) {
+        const float middle = 0.5f * (step.start + step.end);
+        halves.push_back({ step.start, middle });
+        halves.push_back({ middle, step.end });
+    }
+    return halves;
+}
+
+/// Each level is held for half of its step, then the next one is drawn near.
+Steps spoken(const Steps& levels) {
+    Steps steps;
+    for (std::size_t i = 0; i < levels.size(); ++i) {
+        const float now = levels[i].end, next = levels[(i + 1) % levels.size()].start;
+        steps.push_back({ now, now });
+        steps.push_back({ now, next });
     }
     return steps;
 }
@@ -189,10 +212,10 @@ constexpr Row rows[] = {
     { "Bass Clave",     'B',  7, clave,     50, sweep,   25, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Bass Disco",     'B',  7, eight,     40, hum,     15, 40, sway,     0,   0, bounce,    0, off,       48, 100 },
     { "Bass Drop",      'B',  3, heart,     45, yawn,    25, 20, sway,     0,  25, dive,     60, off,       48, 100 },
-    { "Bass Engine",    'B', 10, chop,      15, hum,     20, 20, sway,     0,   0, asleep,    0, ringing12, 45,  95 },
+    { "Bass Engine",    'B', 10, chop,      15, hum,     20, 20, sway,     0,   0, asleep,    0, ringing12, 45,  87 },
     { "Bass Fuzz",      'B',  7, sixteen,   50, hum,     30, 40, sway,     0, 100, asleep,    0, off,       48,  85 },
     { "Bass Gallop",    'B',  7, gallop,    67, answer,  30, 20, sway,     0,  15, asleep,    0, off,       48, 100 },
-    { "Bass Growl",     'B',  7, eight,     45, talk,    15, 20, sway,     0,  40, deep,    100, off,       48,  95 },
+    { "Bass Growl",     'B',  7, eight,     38, talk,    15, 20, sway,     0,  40, deep,    100, off,       48,  95 },
     { "Bass Octaver",   'B',  7, heart,     15, sweep,   20, 30, sway,     0,   0, deep,    100, off,       48, 100 },
     { "Bass Pump",      'B',  7, pump,      55, sweep,   20, 20, sway,     0,  20, asleep,    0, off,       48,  95 },
     { "Bass Steps",     'B',  7, tresillo,  40, answer,  25, 30, sway,     0,  10, under,    30, off,       48, 100 },
@@ -202,14 +225,14 @@ constexpr Row rows[] = {
     { "Beat Chop",      'A',  7, chop,      67, sweep,   10, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Beat Crunch",    'A',  7, tresillo,  50, hum,     20, 50, sway,     0,  90, asleep,    0, off,       48,  90 },
     { "Beat Gallop",    'A',  7, gallop,    67, sweep,   15, 40, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Beat Halftime",  'A',  3, eight,     45, yawn,    25, 30, sway,     0,   0, deep,    100, off,       48, 100 },
+    { "Beat Halftime",  'A',  3, eight,     38, yawn,    25, 30, sway,     0,   0, deep,    100, off,       48, 100 },
     { "Beat Marimba",   'A',  7, eight,     33, sweep,   15, 50, sway,    10,   0, asleep,    0, singing,   69, 100 },
     { "Beat Pingpong",  'A',  7, eight,     15, hum,     10, 50, ping,    33,   0, asleep,    0, off,       48, 100 },
     { "Beat Pump",      'A',  7, pump,      67, sweep,   15, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Beat Reverse",   'A',  7, reverse,   42, sweep,   15, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Beat Skank",     'A',  7, skank,     45, sweep,   20, 60, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Beat Stutter",   'A', 10, stutter,   67, talk,    20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Beat Toms",      'A',  7, tresillo,  30, hum,     10, 50, sway,    15,   0, under,     0, off,       48, 100 },
+    { "Beat Toms",      'A',  7, tresillo,  16, hum,     10, 50, sway,    15,   0, under,     0, off,       48, 100 },
     { "Beat Tumble",    'A',  7, broken,    30, rise,    20, 40, sway,     0,   0, tumble,    0, off,       48, 100 },
     { "Beat Wahwah",    'A', 10, heart,     15, wah,     80, 20, sway,     0,   0, asleep,    0, off,       48,  70 },
     { "Drift Aurora",   'G',  3, breath,    20, sweep,   35, 60, circle,  15,   0, top,      60, off,       48,  80 },
@@ -223,13 +246,13 @@ constexpr Row rows[] = {
     { "Drift Snow",     'G',  0, sixteen,   30, answer,  25, 80, scatter, 20,   0, run,      60, off,       48, 100 },
     { "Drift Tide",     'G',  0, swell,     67, sweep,   30, 30, sway,    15,   0, asleep,    0, off,       48,  90 },
     { "Drift Waves",    'G',  0, swell,     50, sweep,   20, 50, circle,  10,   0, bounce,   80, off,       48,  95 },
-    { "Drift Whale",    'G',  0, breath,    45, yawn,    40, 10, sway,    15,   0, deep,     80, off,       48, 100 },
+    { "Drift Whale",    'G',  0, breath,    38, yawn,    40, 10, sway,    15,   0, deep,     80, off,       48, 100 },
     { "Drift Wind",     'G',  0, breath,    45, sweep,   30, 60, scatter, 10,   0, asleep,    0, singing,   81, 100 },
     { "Keys Arpeggio",  'E',  7, eight,     45, hum,     10, 50, sway,     0,   0, climb,     0, off,       48, 100 },
     { "Keys Banjo",     'E',  7, gallop,    60, hum,     20, 70, sway,     0,  15, hop,       0, off,       48, 100 },
     { "Keys Bells",     'E',  7, eight,     33, hum,     15, 80, ping,    12,   0, bells,    50, off,       48, 100 },
     { "Keys Cascade",   'E',  7, sixteen,   33, sweep,   15, 50, sway,    15,   0, cascade,  40, off,       48, 100 },
-    { "Keys Clock",     'E',  7, eight,     45, answer,  30, 40, ping,    20,   0, octaves,   0, off,       48,  85 },
+    { "Keys Clock",     'E',  7, eight,     45, answer,  30, 40, ping,    20,   0, octaves,   0, off,       48,  95 },
     { "Keys Funk",      'E', 10, broken,    60, wah,     25, 20, sway,     0,  20, asleep,    0, off,       48, 100 },
     { "Keys Harp",      'E',  7, sixteen,   45, sweep,   10, 50, scatter, 10,   0, run,      70, off,       48, 100 },
     { "Keys Musicbox",  'E',  7, dotted,    50, hum,     30, 90, sway,    10,   0, top,       0, off,       48,  85 },
@@ -253,16 +276,16 @@ constexpr Row rows[] = {
     { "Pad Wide",       'C',  7, heart,      0, sweep,   25, 50, ping,    20,   0, duet,     70, off,       48,  80 },
     { "Play Bees",      'H', 10, sixteen,   45, hum,     20, 60, sway,    15,  30, asleep,    0, singing,   57,  95 },
     { "Play Bells",     'H',  7, heart,     30, hum,     10, 60, sway,     0,   0, asleep,    0, ringing,   84, 100 },
-    { "Play Cello",     'H',  7, swell,     15, yawn,    35, 20, sway,     0,  15, asleep,    0, singing12, 64,  95 },
-    { "Play Choir",     'H',  3, breath,     5, yawn,    30, 30, sway,     5,   0, duet,    100, singing,   57,  95 },
+    { "Play Cello",     'H',  7, swell,     15, yawn,    35, 20, sway,     0,  15, asleep,    0, singing12, 64,  90 },
+    { "Play Choir",     'H',  3, breath,     5, yawn,    30, 30, sway,     5,   0, duet,    100, singing,   57,  91 },
     { "Play Flute",     'H',  7, breath,    45, hum,     20, 70, sway,     0,   0, asleep,    0, tone,      81,  60 },
-    { "Play Gong",      'H',  3, heart,     10, sweep,   25, 40, sway,     0,   0, asleep,    0, ringing12, 64, 100 },
+    { "Play Gong",      'H',  3, heart,     10, sweep,   25, 40, sway,     0,   0, asleep,    0, ringing12, 64,  95 },
     { "Play Guitar",    'H',  7, gallop,    45, sweep,   30, 50, sway,     0,  90, asleep,    0, singing,   52,  95 },
     { "Play Harp",      'H',  7, sixteen,   67, hum,     15, 60, scatter, 10,   0, asleep,    0, tone,      69,  75 },
-    { "Play Motor",     'H', 10, eight,     15, hum,     20, 20, sway,     0,  10, asleep,    0, ringing,   33,  95 },
+    { "Play Motor",     'H', 10, eight,     15, hum,     20, 20, sway,     0,  10, asleep,    0, ringing,   33,  91 },
     { "Play Organ",     'H',  7, heart,      0, hum,     10, 50, circle,  15,   0, asleep,    0, tone,      57,  65 },
     { "Play Reeds",     'H',  7, eight,     33, talk,    45, 40, sway,     0,  50, asleep,    0, tone,      57,  75 },
-    { "Play Robot",     'H',  7, chop,      33, talk,    40, 50, sway,     0,  10, asleep,    0, singing12, 60, 100 },
+    { "Play Robot",     'H',  7, chop,      33, talk,    40, 50, sway,     0,  10, asleep,    0, singing12, 60,  93 },
     { "Play Sub",       'H',  7, heart,     33, hum,     10, 20, sway,     0,   0, asleep,    0, tone12,    48,  95 },
     { "Voice Alien",    'D',  7, heart,     10, sweep,   30, 50, sway,    10,   0, asleep,    0, ringing,   60,  90 },
     { "Voice Chant",    'D',  7, eight,     50, answer,  25, 40, sway,     0,   0, duet,     80, off,       48,  85 },
@@ -322,11 +345,25 @@ FactoryPreset make(const Row& row, const std::vector<Steps>& gate) {
                { "LINE", drawAll(line) } } };
 }
 
-/// The sound that everybody hears first: it breathes on the beat and says one long vowel a bar.
+/// The sound that everybody hears first: it breathes on the beat and says one long vowel a bar. Each knob's first
+/// quarter must be heard at once, so WORD and SWAY lead to quick shapes there.
 FactoryPreset initialPreset() {
     const Steps heartbeat = repeated(4, { { 0.97f, 0.89f }, { 0.89f, 0.79f }, { 0.79f, 0.7f }, { 0.7f, 0.63f } });
     constexpr Row row{ "INIT", 'A', 7, heart, 25, sweep, 55, 35, sway, 0, 0, asleep, 0, off, 48, 100 };
-    return make(row, { flat(16, 1.0f), heartbeat, rhythms[eight], rhythms[gallop], rhythms[chop] });
+    std::vector<Steps> gate{ flat(16, 1.0f), heartbeat, rhythms[eight], rhythms[gallop], rhythms[chop] };
+    for (Steps& steps : std::span(gate).subspan(2))
+        for (Step& step : steps) step = { 0.88f * step.start, 0.88f * step.end };
+    // In time with "ping", so that SWAY is as wide between the two.
+    const Steps swing = repeated(2, { { 0.5f, 0.05f }, { 0.05f, 0.5f }, { 0.5f, 0.95f }, { 0.95f, 0.5f } });
+    FactoryPreset preset = make(row, gate);
+    for (auto& [key, shapes] : preset.curves) {
+        // A vowel that leaps catches the limiter unawares: a flute would jump out for a moment.
+        if (key == "VOICE")
+            shapes = drawAll({ halved(words[sweep]), spoken(words[chatter]), spoken(words[talk]),
+                               glide(std::vector<float>{ 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0 }) });
+        if (key == "SPACE") shapes = drawAll({ flat(8, 0.5f), swing, spaces[ping], spaces[scatter] });
+    }
+    return preset;
 }
 
 }  // namespace

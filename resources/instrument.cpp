@@ -159,7 +159,7 @@ const Generator rows[] = {
       .label = "STAY:ISCHAOSBUTTON::On: closing the shape editor leaves the knob where it was.",
       .unit = unit::onOff, .host = 17, .preset = 17, .lock = lock::always,
       .place = { 0.8985f, 0.5335f, 0.0837f, 0.0571f }, .captionSize = 0.12f },
-    // Level 15 to 27: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
+    // Level 15 to 28: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
     // preset resets them to a straight line.
     { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
       .unit = unit::percent, .source = "TALK",
@@ -204,6 +204,13 @@ const Generator rows[] = {
     { .key = "TOUCH", .level = 27, .index = 0, .kind = Kind::hidden, .label = "TOUCH",
       .unit = unit::percent, .source = "EAR", .way = { { 0.0f, 0.0f }, { 0.1f, 1.0f }, { 1.0f, 1.0f } },
       .rise = 0.12f, .fall = 0.45f },
+    { .key = "CEIL", .level = 28, .index = 0, .kind = Kind::hidden, .label = "CEIL",
+      .unit = unit::percent, .source = "EAR",
+      // Where the limiter begins: 1 dB above the peaks that come in, as long as these lie above -24 dBFS. Its scale is
+      // logarithmic. It falls by 12 dB a second, so that a drum finds it where the one before has left it.
+      .way = { { 0.0f, 0.635f }, { 0.0625f, 0.635f }, { 0.125f, 0.6975f }, { 0.25f, 0.76f }, { 0.5f, 0.8225f },
+               { 1.0f, 0.885f } },
+      .fall = 1.0f },
 };
 
 const Slot chain[] = {
@@ -247,10 +254,17 @@ const Slot chain[] = {
         { "OverSmp", {}, 1.0f },
         { "On", "WAKE" },
     } },
+    { 61, {  // a vowel that meets a pure tone lifts it by 10 dB, of which 3 may pass
+        { "Ratio H", {}, 1.0f },
+        { "Knee", "CEIL" },
+        { "Attack", {}, 0.3f },
+        { "Release", {}, 0.5f },
+        { "Knee Shape", {}, 0.0f },
+    } },
     { 6, {  // gate and place
         { "Level", "EDGE" },
         { "Pan", "PAN" },
-        { "P.LAW", {}, 1 / 3.0f },
+        { "P.LAW", {}, 1.0f },
     } },
     { 6, {  // mix with the untouched input, transport, recorder
         { "Level", "MIX" },

@@ -1,6 +1,6 @@
 // Listens to the instrument for its maker: instrument_report [presets] [FOLDER]
 // Every knob at five places between its ends, or every factory preset, on the sounds that real_sounds.py has put into a
-// folder, or else on a made drum loop, pad and voice. Loudness and peaks are those against the dry sound.
+// folder, or else on a made drum loop, pad, voice and flute. Loudness and peaks are those against the dry sound.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
@@ -28,7 +28,7 @@ using Heard = std::vector<juce::AudioBuffer<float>>;  // what became of each sou
 Sounds soundsIn(const juce::String& folder) {
     Sounds sounds;
     if (folder.isEmpty()) {
-        for (const TestSound sound : { TestSound::drums, TestSound::pad, TestSound::voice })
+        for (const TestSound sound : { TestSound::drums, TestSound::pad, TestSound::voice, TestSound::flute })
             sounds.push_back({ 120.0, makeTestSound(sound, 10.0, rate) });
         return sounds;
     }

@@ -59,7 +59,8 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
     // for a bar.
     constexpr Source sources[] = { { TestSound::drums, -8.0, 3.0 },
                                    { TestSound::pad, -7.0, 3.0 },
-                                   { TestSound::voice, -7.0, 6.0 } };
+                                   { TestSound::voice, -7.0, 6.0 },
+                                   { TestSound::flute, -7.0, 3.0 } };
     struct Group {
         std::vector<Turn> wake;
         std::vector<const char*> knobs;
@@ -83,7 +84,8 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
                     const double loudness = loudnessOf(turned, rate) - dryLoudness;
                     EXPECT_TRUE(loudness > source.quietestLu && loudness < source.loudestLu)
                         << knob << " at " << end << ": " << loudness << " LU";
-                    EXPECT_LT(peakDbOf(turned), -0.5) << knob << " at " << end;
+                    // Vowels lift a pure tone as a whole, by 10 dB without the limiter.
+                    EXPECT_LT(peakDbOf(turned), -1.5) << knob << " at " << end;
                     changes[knob] = std::max(changes[knob], differenceDb(initial, turned, rate));
                 }
         }

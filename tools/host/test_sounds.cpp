@@ -148,6 +148,32 @@ private:
     std::uniform_real_distribution<double> uniform{ -1.0, 1.0 };
 };
 
+/// Nearly a sine, with vibrato and breath: whatever resonates lifts it as a whole. Six notes, half a second each.
+class Flute {
+public:
+    Flute(double rate, double) : sampleRate(rate) {}
+
+    Stereo next(double seconds) {
+        constexpr double notesHz[] = { 659.26, 587.33, 523.25, 440.0, 783.99, 880.0 };
+        const double place = 2.0 * seconds - std::floor(2.0 * seconds);
+        const double vibrato = std::sin(tau * 5.0 * seconds) * place;
+        phase += notesHz[static_cast<int>(2.0 * seconds) % 6] * (1.0 + 0.008 * vibrato) / sampleRate;
+        phase -= std::floor(phase);
+        const double loudness =
+            (1.0 + 0.12 * vibrato) * std::min(1.0, place * 12.0) * std::min(1.0, (1.0 - place) * 12.0);
+        const double tone =
+            std::sin(tau * phase) + 0.12 * std::sin(2.0 * tau * phase) + 0.05 * std::sin(3.0 * tau * phase);
+        const double sound = loudness * (tone + 0.1 * breath.process(uniform(random)));
+        return { sound, sound };
+    }
+
+private:
+    double sampleRate, phase = 0.0;
+    Resonator breath{ 1300.0, 1500.0, sampleRate };
+    std::minstd_rand random{ 13 };
+    std::uniform_real_distribution<double> uniform{ -1.0, 1.0 };
+};
+
 template <typename Source>
 juce::AudioBuffer<float> renderSource(double seconds, double sampleRate, double bpm) {
     Source source(sampleRate, bpm);
@@ -171,6 +197,8 @@ juce::AudioBuffer<float> makeTestSound(TestSound sound, double seconds, double s
             return renderSource<Pad>(seconds, sampleRate, bpm);
         case TestSound::voice:
             return renderSource<Voice>(seconds, sampleRate, bpm);
+        case TestSound::flute:
+            return renderSource<Flute>(seconds, sampleRate, bpm);
     }
     return {};
 }

@@ -1,11 +1,12 @@
-// Sources to listen with: a drum loop, a pad and a voice, made by formula and always the same. Each peaks at -6 dBFS.
+// Sources to listen with: a drum loop, a pad, a voice and a flute, made by formula and always the same. Each peaks at
+// -6 dBFS.
 #pragma once
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
 namespace tovex {
 
-enum class TestSound { drums, pad, voice };
+enum class TestSound { drums, pad, voice, flute };
 
 /// Stereo. Drums play sixteen steps a bar at `bpm`.
 juce::AudioBuffer<float> makeTestSound(TestSound sound, double seconds, double sampleRate, double bpm = 120.0);
