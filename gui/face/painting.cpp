@@ -86,7 +86,11 @@ void paintCap(const Canvas& canvas, const FFX_Element& element, int theme) {
                                 shadow.getCentre().translated(outer * radius, 0.0f), true);
     fading.addColour(inner / outer, shade.withAlpha(0.3f));
     g.setGradientFill(fading);
-    g.fillEllipse(shadow);
+    juce::Path seen;  // what the rim covers isn't worth its pixels: a gradient costs more than all else on the face
+    seen.addEllipse(shadow);
+    seen.addEllipse(rim.reduced(2.0f));
+    seen.setUsingNonZeroWinding(false);
+    g.fillPath(seen);
 
     g.setColour(colour::ink);
     g.fillEllipse(rim);
