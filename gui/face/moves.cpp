@@ -50,8 +50,7 @@ bool Moves::move(int element, float value, Undo undo) {
     if (isSamePosition(value, before)) return false;
 
     if (found == open.end()) {
-        control->HP_EDITING = true;
-        control->parameter()->beginChangeGesture();
+        control->beginEdit();
         found = open.insert(open.end(), { hostParam, before, value, undo });
     }
     found->value = value;
@@ -70,8 +69,7 @@ void Moves::show(int element, float value) {
 
 void Moves::close(const Move& move) {
     KELO_HOST_PARAM& control = *controls[static_cast<std::size_t>(move.hostParam)];
-    control.parameter()->endChangeGesture();
-    control.HP_EDITING = false;
+    control.endEdit();
     if (move.undo == withUndo) post(command::StoreKnobValue{ move.hostParam, move.before });
     model.hold(model.findByHostParam(move.hostParam), false, nowMs());
 }

@@ -64,6 +64,17 @@ TEST_F(Hand, OneMovementIsOneGestureAndOneUndoStep) {
     EXPECT_THAT(undoSteps(), ElementsAre("Drive 0.00"));
 }
 
+TEST_F(Hand, TakesAControlOverFromTheKeys) {
+    KELO_HOST_PARAM& drive = *rig.chain.host.HOST_PARAMS[static_cast<std::size_t>(rig.element("DRIVE").hostParamIndex)];
+    drive.setFromPlayer(0.5f);
+    drive.tellHostInGestures(1000);
+    rig.press("DRIVE");
+    rig.drag(0.0f, -20.0f);
+    drive.tellHostInGestures(2000);
+    rig.release();
+    EXPECT_EQ(heard(), "Drive( 0.50 ) Drive( 0.62 ) ") << "a host can't store one touch within another";
+}
+
 TEST_F(Hand, GoesOnInANewListUnlessItsControlHasGone) {
     rig.press("DRIVE");
     rig.drag(0.0f, -10.0f);
