@@ -4,6 +4,7 @@
 #include "gui/editor_command.h"
 #include "gui/face/colours.h"
 #include "gui/help_lines.h"
+#include "gui/on_screen.h"
 
 #include <cmath>
 #include <numbers>
@@ -27,7 +28,7 @@ private:
     void componentMovedOrResized(bool, bool) override {}
     void componentPeerChanged() override {}
     void componentVisibilityChanged() override {
-        if (view.isShowing())
+        if (isOnScreen(view))
             view.changed();
         else
             view.letGo();
@@ -189,7 +190,7 @@ void KELO_OPENGL_FINAL_FX::frame(float seconds) {
     sinceFrame += seconds;
     if (sinceFrame < (isFast ? 0.012f : 0.035f)) return;
     const float passed = std::min(std::exchange(sinceFrame, 0.0f), 0.1f);
-    if (!isShowing()) return ticks.sleep();
+    if (!isOnScreen(*this)) return ticks.sleep();
 
     const double now = nowMs();
     model.letReportsBackIn(now);

@@ -5,6 +5,7 @@
 #include "engine/dsp/notices.h"
 #include "engine/dsp/paths.h"
 #include "gui/host_keys.h"
+#include "gui/on_screen.h"
 #include "gui/popup_menu.h"
 #include "gui/update_file.h"
 #include "gui/window_layout.h"
@@ -43,7 +44,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
                .controls = owner.fx_chain.host.HOST_PARAMS,
                .preferences = readPreferences() },
       ticks([this](float) {
-          if (isShowing())
+          if (isOnScreen(*this))
               tick();
           else
               ticks.sleep();
@@ -88,7 +89,7 @@ void KELOAudioProcessorEditor::resized() {
 
 /// The slow clock. While the window shows, frames take over.
 void KELOAudioProcessorEditor::timerCallback() {
-    if (!isShowing()) return tick();
+    if (!isOnScreen(*this)) return tick();
     ticks.wake();
     settleKeys();
 }

@@ -3,6 +3,7 @@
 #include "engine/dsp/numeric.h"
 #include "engine/shapes/sg_looks.h"
 #include "gui/editor_command.h"
+#include "gui/on_screen.h"
 #include "gui/popup_menu.h"
 #include "plugin/preferences.h"
 
@@ -179,7 +180,7 @@ void KELO_SG_EDITOR_CURVE_GL::hoverFunction(int button) {
 // --- Time
 
 void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
-    if (!isShowing()) return;
+    if (!isOnScreen(*this)) return;
     CurveSheet& sheet = tools.sheet;
     bool mustRepaint = false, mustRedraw = false;
     if (zoom.step(seconds)) {
