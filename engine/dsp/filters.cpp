@@ -24,6 +24,23 @@ void StateVariable::tune(const AnalogueFilter& s, double k, int firstLane, int l
                firstLane, lastLane);
 }
 
+void StateVariable::process_in_series(Float4* samples, int length) noexcept {
+    StateVariable running = *this;  // the compiler can't keep members in registers while it writes to floats
+    // The second filter is a sample behind: it waits for the first one at the start, and ends alone.
+    Float4 last = running.process_sample(samples[0]);
+    running.band = mergeLanes(0, 1, running.band, band);
+    running.low = mergeLanes(0, 1, running.low, low);
+    for (int i = 1; i < length; ++i) {
+        last = running.process_sample(pick<0, 1, 4, 5>(samples[i], last));
+        samples[i - 1] = swapped(last);
+    }
+    const Float4 firstBand = running.band, firstLow = running.low;
+    samples[length - 1] = swapped(running.step(swapped(last), running.tuning.present()));
+    running.band = mergeLanes(0, 1, firstBand, running.band);
+    running.low = mergeLanes(0, 1, firstLow, running.low);
+    *this = running;
+}
+
 void BandLimits::tune(double lowHz, double highHz, double sampleRate, double gap) noexcept {
     const auto share = [sampleRate](double hz) { return hz > 0.0 ? 1.0 / (1.0 + prewarp(hz, sampleRate)) : 0.0; };
     tuning.set({ share(lowHz), share(highHz), gap });

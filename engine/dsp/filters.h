@@ -115,6 +115,7 @@ public:
         }
     };
     Way way() const noexcept { return { now, isMoving ? step : Values{} }; }
+    const Values& present() const noexcept { return now; }
     const Values& next() noexcept {
         if (isMoving)
             for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];
@@ -141,15 +142,19 @@ public:
 
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
     void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }
-    Float4 process_sample(Float4 x) noexcept {
-        const auto& [g0, g1, g2, inputGain, toOutput, bandToOutput, lowToOutput] = tuning.next();
+    Float4 process_sample(Float4 x) noexcept { return step(x, tuning.next()); }
+    /// Left and right, in lanes 0 and 1 of each sample, pass the filter in these lanes and then the one in lanes 2 and
+    /// 3, which costs as much as one of them.
+    void process_in_series(Float4* samples, int length) noexcept;
+
+private:
+    Float4 step(Float4 x, const MovingTuning<7>::Values& values) noexcept {
+        const auto& [g0, g1, g2, inputGain, toOutput, bandToOutput, lowToOutput] = values;
         const Float4 rise = inputGain * x - low, lastBand = band, lastLow = low;
         band = lastBand + (g0 * rise + g1 * lastBand);
         low = lastLow + (g2 * rise + g0 * lastBand);
         return toOutput * x + bandToOutput * (lastBand + band) + lowToOutput * (lastLow + low);
     }
-
-private:
     static MovingTuning<7>::Values passing() noexcept {
         MovingTuning<7>::Values direct{};
         direct[4] = Float4(1.0f);

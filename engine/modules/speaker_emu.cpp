@@ -73,7 +73,8 @@ constexpr Section model1B[] = {
     { 10000.0, { 1.0, 0.1, 0.01, 1.0, 1.0, 1.0 } },
 };
 // clang-format on
-constexpr std::span<const Section> models[] = { model0, model1A, model1B };
+constexpr std::span<const Section> models[] = { model0, model1A, model1B };  // in pairs
+static_assert(std::size(model0) % 2 == 0 && std::size(model1A) % 2 == 0 && std::size(model1B) % 2 == 0);
 
 /// 1 below its frequency, `gain` above.
 dsp::AnalogueFilter shelf(double gain, double q) noexcept {
@@ -94,7 +95,8 @@ void SpeakerEmu::prepare(double newSampleRate, int) {
 void SpeakerEmu::tune(Cabinet& cabinet, int whichModel) noexcept {
     cabinet.count = 0;
     const auto add = [&](double hz, const dsp::AnalogueFilter& shape) {
-        cabinet.sections[cabinet.count++].tune(shape, dsp::prewarp(hz, sampleRate));
+        const int lane = 2 * static_cast<int>(cabinet.count % 2);
+        cabinet.pairs[cabinet.count++ / 2].tune(shape, dsp::prewarp(hz, sampleRate), lane, lane + 1);
     };
     for (const Section& section : models[whichModel]) add(section.hz, section.shape);
     if (whichModel != 0) return;
@@ -113,14 +115,17 @@ void SpeakerEmu::update(Groups) noexcept {
 
 void SpeakerEmu::clear() noexcept {
     for (Cabinet& cabinet : cabinets)
-        for (auto& section : cabinet.sections) section.clear_buffers();
+        for (auto& pair : cabinet.pairs) pair.clear_buffers();
     std::fill(line.begin(), line.end(), Float4());
     writeIndex = 0;
 }
 
-Float4 SpeakerEmu::Cabinet::process(Float4 x) noexcept {
-    for (std::size_t i = 0; i < count; ++i) x = sections[i].process_sample(x);
-    return x;
+void SpeakerEmu::Cabinet::begin(int n, bool isSteady) noexcept {
+    for (std::size_t i = 0; i < count / 2; ++i) pairs[i].begin(n, isSteady);
+}
+
+void SpeakerEmu::Cabinet::process(Float4* samples, int n) noexcept {
+    for (std::size_t i = 0; i < count / 2; ++i) pairs[i].process_in_series(samples, n);
 }
 
 void SpeakerEmu::process(const Block& block) noexcept {
@@ -128,23 +133,24 @@ void SpeakerEmu::process(const Block& block) noexcept {
     if (model.isNew() || block.isSteady) {
         std::swap(cabinets[0], cabinets[1]);
         tune(cabinets[0], model.now());
-        for (auto& section : cabinets[0].sections) {
-            section.clear_buffers();
-            section.begin(1, true);
-        }
+        for (auto& pair : cabinets[0].pairs) pair.clear_buffers();
+        cabinets[0].begin(1, true);
     }
+    for (Cabinet& cabinet : cabinets) cabinet.begin(block.n, block.isSteady);
+
+    Float4 now[maxBlock], before[maxBlock];
+    for (int i = 0; i < block.n; ++i) now[i] = before[i] = { block.in[0][i], block.in[1][i], 0.0f, 0.0f };
     const bool isFading = share.value < 1.0f;
-    for (Cabinet& cabinet : cabinets)
-        for (std::size_t i = 0; i < cabinet.count; ++i) cabinet.sections[i].begin(block.n, block.isSteady);
+    if (isFading) cabinets[1].process(before, block.n);
+    cabinets[0].process(now, block.n);
 
     dsp::Ramp left = shares[0].over(block.n, block.isSteady), right = shares[1].over(block.n, block.isSteady);
     std::size_t index = writeIndex;
+    int i = 0;
     dsp::runBothSides(block.out, block.in, block.n, [&](Float4 x) {
-        Float4 y = cabinets[0].process(x);
-        if (isFading) {
-            const Float4 old = cabinets[1].process(x);
-            y = old + Float4(share.next()) * (y - old);
-        }
+        Float4 y = now[i];
+        if (isFading) y = before[i] + Float4(share.next()) * (y - before[i]);
+        ++i;
         const Float4 late = line[index];
         line[index] = y;
         index = index + 1 < line.size() ? index + 1 : 0;

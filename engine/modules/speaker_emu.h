@@ -20,12 +20,12 @@ public:
     explicit SpeakerEmu(piapi::HostInterface& newHost);
 
 private:
-    static constexpr std::size_t maxSections = 16;
     struct Cabinet {
-        std::array<dsp::iir::StateVariable, maxSections> sections;
-        std::size_t count = 0;
+        std::array<dsp::iir::StateVariable, 8> pairs;  // of sections, all in series
+        std::size_t count = 0;                         // of sections
 
-        dsp::Float4 process(dsp::Float4 x) noexcept;
+        void begin(int n, bool isSteady) noexcept;
+        void process(dsp::Float4* samples, int n) noexcept;
     };
 
     void prepare(double newSampleRate, int maxBlockLength) override;
