@@ -57,6 +57,31 @@ TEST(RingMod, PlaysInTuneAtItsLevel) {
     }
 }
 
+// As long as they sound the same, one is rendered for both. Then the right side must go on from where the left one is.
+TEST(RingMod, ItsSidesPartAndMeetWithoutAStep) {
+    constexpr int apart = 6400, together = 12800, faded = together + 64, end = 19200;
+    EffectPlayer player(ringModType);
+    player.set("Dry/Wet", 1.0f);
+    player.set("Modulation", tone);
+    player.set("Note", notePosition(69));
+    player.play(Stereo(std::vector<float>(9600)));
+    const Stereo output = player.play(Stereo(std::vector<float>(end)), [&](int begin) {
+        player.set("L/R", begin >= apart && begin < together ? 1.0f : 0.5f);
+    });
+    const float steepest = largestStep(std::span(output.left).first(apart));
+    for (const auto* side : { &output.left, &output.right })
+        EXPECT_LT(largestStep(std::span(*side).first(together)), 1.2f * steepest);
+    const auto distance = [&](int from, int to) {
+        float largest = 0.0f;
+        for (auto i = static_cast<size_t>(from); i < static_cast<size_t>(to); ++i)
+            largest = std::max(largest, std::abs(output.left[i] - output.right[i]));
+        return largest;
+    };
+    EXPECT_EQ(distance(0, apart), 0.0f);
+    EXPECT_GT(distance(apart, together), 0.1f);
+    EXPECT_EQ(distance(faded, end), 0.0f);
+}
+
 TEST(RingMod, MultipliesTheInput) {
     constexpr double rate = 48000.0;
     EffectPlayer player(ringModType, rate);
