@@ -94,9 +94,17 @@ void KELOAudioProcessorEditor::timerCallback() {
     settleKeys();
 }
 
-/// JUCE takes the keys at each click, so this is asked again and again. An open menu uses them, too.
+/// JUCE takes the keys with each click. Then, and when somebody here wants them or no longer does, the server is told
+/// for three ticks; it has to be waited for, so never without a reason. An open menu uses them, too.
 void KELOAudioProcessorEditor::settleKeys() {
-    takeKeys(*this, hasKeyboardFocus(true) || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0);
+    const KeyState now{ hasKeyboardFocus(true) ||
+                            juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0,
+                        juce::Desktop::getInstance().getMouseButtonClickCounter() };
+    if (std::exchange(keyState, now) != now) unsettledTicks = 3;
+    if (unsettledTicks > 0) {
+        --unsettledTicks;
+        takeKeys(*this, now.areWanted);
+    }
 }
 
 /// What neither a text field nor the shape editor uses.

@@ -56,6 +56,14 @@ private:
     std::vector<CommandRecord> reports;
     FrameTicks ticks;
 
+    struct KeyState {
+        bool areWanted = false;
+        int clicks = 0;
+        bool operator==(const KeyState&) const = default;
+    };
+    KeyState keyState;
+    int unsettledTicks = 3;
+
     bool isHostRunning = true;
     int savedHeight = 0, lastHeight = 0;
     std::uint32_t heightChangedMs = 0;
