@@ -17,17 +17,17 @@ constexpr TypeNeeds typeNeeds[] = {
     { 66, { .isMeasuring = true } },
     { 86, { .isMeasuring = true } },  // wahs
     { 87, { .isMeasuring = true } },
-    { 62, { .runsWhileDry = true } },  // delay
-    { 71, { .runsWhileDry = true } },  // flanger and chorus
-    { 72, { .runsWhileDry = true } },  // reverb
-    { 73, { .runsWhileDry = true } },  // frequency shifter
-    { 74, { .runsWhileDry = true } },  // harmonic tremolo
-    { 75, { .runsWhileDry = true } },  // tuned comb
-    { 79, { .runsWhileDry = true } },  // phasers
-    { 80, { .runsWhileDry = true } },
+    { 62, { .runsWhileDry = true } },                        // delay
+    { 71, { .runsWhileDry = true } },                        // flanger and chorus
+    { 72, { .runsWhileDry = true, .entersSoftly = true } },  // reverb
+    { 73, { .runsWhileDry = true } },                        // frequency shifter
+    { 74, { .runsWhileDry = true } },                        // harmonic tremolo
+    { 75, { .runsWhileDry = true } },                        // tuned comb
+    { 79, { .runsWhileDry = true } },                        // phasers
+    { 80, { .runsWhileDry = true, .entersSoftly = true } },
     { 82, { .runsWhileDry = true } },
     { 85, { .runsWhileDry = true } },                                                 // tremolo
-    { 88, { .runsWhileDry = true, .isCleared = true } },                              // plate reverb
+    { 88, { .runsWhileDry = true, .isCleared = true, .entersSoftly = true } },        // plate reverb
     { 89, { .runsWhileDry = true, .exactSwitches = freezeSwitches, .gain = 2.0f } },  // spectral freeze
     { 90, { .runsWhileDry = true } },                                                 // velvet freeze
 };
@@ -96,9 +96,17 @@ void ModuleEffect::listen(int n) noexcept {
 }
 
 void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept {
-    const float* const in[] = { frame.input().left, frame.input().right };
+    const float* in[] = { frame.input().left, frame.input().right };
     float* const out[] = { audio.left, audio.right };
     sendParameters(inputs);
+    float entering[2][maxSliceSamples];
+    SlotFrame::Entry fade = frame.entry();
+    if (float level = fade.next(); needs.entersSoftly && level < 1.0f) {
+        for (int i = 0; i < audio.n; ++i, level = fade.next())
+            for (int side : { 0, 1 }) entering[side][i] = in[side][i] * level;
+        in[0] = entering[0];
+        in[1] = entering[1];
+    }
     module.process(in, out, audio.n);
     if (needs.gain == 1.0f) return;
     for (float* side : out)

@@ -17,6 +17,7 @@ struct ModuleNeeds {
     bool runsWhileDry = false;             // its tail, its sweep or its voices go on while Dry/Wet rests at 0
     bool isMeasuring = false;              // goes on measuring while nobody hears it, so its controls still count
     bool isCleared = false;                // the slot's Clear_Buffers reaches the module
+    bool entersSoftly = false;             // begins empty: a sound that set in at once there would click in its echoes
     std::span<const int> exactSwitches{};  // controls that act at the very sample where they rise, not once a slice
     float gain = 1.0f;                     // of the module's output
 };

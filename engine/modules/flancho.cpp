@@ -63,10 +63,15 @@ void Flancho::Path::prepare(double sampleRate, int newSamplesPerStep) {
     samplesPerStep = newSamplesPerStep;
     for (FlanchoLine& line : lines) line.prepare(sampleRate * samplesPerStep, samplesPerStep == 1);
     filterCoef = static_cast<float>(1.0 / (1.0 + dsp::prewarp(80.0, sampleRate * samplesPerStep)));
+    for (dsp::dyn::LimiterRms& limiter : limiters) {
+        limiter.set_sample_freq(sampleRate * samplesPerStep);
+        limiter.set_time(0.005);
+    }
 }
 
 void Flancho::Path::clear() noexcept {
     for (FlanchoLine& line : lines) line.clear_buffers();
+    for (dsp::dyn::LimiterRms& limiter : limiters) limiter.clear_buffers();
     lowStates = {};
 }
 
@@ -127,10 +132,11 @@ void Flancho::play(Path& path, std::size_t side, const Voices& voices, float* ou
     const float filterTarget = room <= 1.0 ? 1.0f : 0.0f;
     const float filterStep = static_cast<float>(1.0 / (glide * lineRate));
     float filterShare = path.filterShare, lowState = path.lowStates[side];
+    dsp::dyn::LimiterRms limiter = path.limiters[side];
 
     for (int i = 0; i < total; ++i) {  // the first voice, which feeds the line
         const float echo = heard(voices[0], i, 0);
-        const float back = echo * (lastLevels.feedback + feedbackStep * static_cast<float>(i));
+        const float back = limiter.process_sample(echo * (lastLevels.feedback + feedbackStep * static_cast<float>(i)));
         const float low = lowState + path.filterCoef * (back - lowState);
         lowState = low + low - lowState;
         filterShare = std::clamp(filterTarget, filterShare - filterStep, filterShare + filterStep);
@@ -147,6 +153,7 @@ void Flancho::play(Path& path, std::size_t side, const Voices& voices, float* ou
         out[i] = in[i] + (out[i] - in[i]) * (lastLevels.mix + mixStep * static_cast<float>(i));
 
     path.lowStates[side] = lowState;
+    path.limiters[side] = limiter;
     if (side == 1) path.filterShare = filterShare;
     path.lines[side] = std::move(line);
 }

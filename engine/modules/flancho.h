@@ -1,6 +1,7 @@
 // Flanger and chorus in one, at the host's rate or at four times that.
 #pragma once
 
+#include "engine/dsp/filters.h"
 #include "engine/dsp/halfband.h"
 #include "engine/modules/effect_module.h"
 #include "engine/modules/flancho_channel.h"
@@ -29,7 +30,8 @@ private:
     /// The lines at one of the two rates.
     struct Path {
         std::array<FlanchoLine, 2> lines;
-        std::array<float, 2> lowStates{};  // of the low-cut in the shortest loops
+        std::array<dsp::dyn::LimiterRms, 2> limiters;  // full feedback lifts a tone that fits the loop by 46 dB
+        std::array<float, 2> lowStates{};              // of the low-cut in the shortest loops
         float filterShare = 0.0f, filterCoef = 0.0f;
         int samplesPerStep = 1;
         void prepare(double sampleRate, int newSamplesPerStep);

@@ -59,13 +59,16 @@ TEST(Delay, RepeatsInTimeAndSwapsSides) {
     }
 }
 
-TEST(Delay, RepeatsThatAddUpStayWithinReason) {
-    // A tone that meets its own repeats at feedback 1 would be 40 dB louder after a minute.
-    ModulePlayer player = playerOf(62, 48000.0, { { 2, 0.1 }, { 3, 1.0 } });
+TEST(Feedback, StaysWithinReasonWhereSoundMeetsItself) {
+    // A tone that meets its own repeats at feedback 1 would be 40 dB louder after a minute, in a flanger of 2 ms at
+    // once.
     const std::vector<float> second = sine(500.0, 48000.0, 48000);
-    std::vector<float> played;
-    for (int i = 0; i < 30; ++i) played = player.play(second);
-    EXPECT_LT(*std::max_element(played.begin(), played.end()), 3.0f);
+    for (ModulePlayer& player : std::array{ playerOf(62, 48000.0, { { 2, 0.1 }, { 3, 1.0 } }),
+                                            playerOf(71, 48000.0, { { 1, 0.0 }, { 2, 0.002 }, { 3, 0.995 } }) }) {
+        std::vector<float> played;
+        for (int i = 0; i < 30; ++i) played = player.play(second);
+        EXPECT_LT(*std::max_element(played.begin(), played.end()), 3.0f);
+    }
 }
 
 TEST(FrequencyShifter, MovesEveryToneByTheSameHertz) {
@@ -87,39 +90,43 @@ TEST(FrequencyShifter, MovesEveryToneByTheSameHertz) {
 TEST(Tremolo, SwingsBetweenTheLevelsOfItsCurve) {
     // At saturation s and swing 1 + a the gain is x (2 - x) / s with x = (1 + a) s / 2.
     enum { speed, amount, waveform, saturation, bias };
-    const std::vector<float> ones(48000, 1.0f);
     struct Case {
         double amount, saturation, bias, lowest, highest;
     };
-    for (const Case& c : { Case{ 0.25, 0.0, 0.0, 0.75, 1.25 }, Case{ 1.0, 0.75, 0.0, 0.0, 1.25 },
-                           Case{ 0.0, 0.75, 0.0, 0.8125, 0.8125 }, Case{ 0.5, 0.0, 1.0, 1.0, 2.0 } }) {
-        const auto gains =
-            playerOf(85, 48000.0,
-                     { { speed, 5.0 }, { amount, c.amount }, { saturation, c.saturation }, { bias, c.bias } })
-                .play(ones);
-        const auto [lowest, highest] = std::minmax_element(gains.begin(), gains.end());
-        EXPECT_NEAR(*lowest, c.lowest, 0.005) << c.amount;
-        EXPECT_NEAR(*highest, c.highest, 0.005) << c.amount;
+    for (double rate : sampleRates) {
+        const std::vector<float> ones(static_cast<std::size_t>(rate), 1.0f);
+        for (const Case& c : { Case{ 0.25, 0.0, 0.0, 0.75, 1.25 }, Case{ 1.0, 0.75, 0.0, 0.0, 1.25 },
+                               Case{ 0.0, 0.75, 0.0, 0.8125, 0.8125 }, Case{ 0.5, 0.0, 1.0, 1.0, 2.0 } }) {
+            const auto gains =
+                playerOf(85, rate,
+                         { { speed, 5.0 }, { amount, c.amount }, { saturation, c.saturation }, { bias, c.bias } })
+                    .play(ones);
+            const auto [lowest, highest] = std::minmax_element(gains.begin(), gains.end());
+            EXPECT_NEAR(*lowest, c.lowest, 0.005) << c.amount << ' ' << rate;
+            EXPECT_NEAR(*highest, c.highest, 0.005) << c.amount << ' ' << rate;
+        }
+        const auto square =
+            playerOf(85, rate, { { speed, 5.0 }, { amount, 0.25 }, { waveform, 1.0 }, { saturation, 0.0 } }).play(ones);
+        int changes = 0;
+        for (std::size_t i = 1; i < square.size(); ++i) changes += (square[i] > 1.0f) != (square[i - 1] > 1.0f);
+        EXPECT_NEAR(changes, 10, 1) << rate;
     }
-    const auto square =
-        playerOf(85, 48000.0, { { speed, 5.0 }, { amount, 0.25 }, { waveform, 1.0 }, { saturation, 0.0 } }).play(ones);
-    int changes = 0;
-    for (std::size_t i = 1; i < square.size(); ++i) changes += (square[i] > 1.0f) != (square[i - 1] > 1.0f);
-    EXPECT_NEAR(changes, 10, 1);
 }
 
 TEST(HarmonicTremolo, BassAndTrebleSwingAgainstEachOther) {
     enum { speed, amount, bass, treble };
-    const auto envelopeAt = [](double toneHz, int quarter) {  // of a cycle of one second
-        const auto played = playerOf(74, 48000.0, { { speed, 1.0 } }).play(sine(toneHz, 48000.0, 48000));
-        return rmsDb(std::span(played).subspan(static_cast<std::size_t>(12000 * quarter - 600), 1200));
-    };
-    const double bassSwing = envelopeAt(60.0, 1) - envelopeAt(60.0, 3),
-                 trebleSwing = envelopeAt(15000.0, 1) - envelopeAt(15000.0, 3);
-    EXPECT_GT(std::abs(bassSwing), 15.0);
-    EXPECT_GT(std::abs(trebleSwing), 15.0);
-    EXPECT_LT(bassSwing * trebleSwing, 0.0);
-
+    for (double rate : sampleRates) {
+        const auto envelopeAt = [rate](double toneHz, int quarter) {  // of a cycle of one second
+            const auto played = playerOf(74, rate, { { speed, 1.0 } }).play(sine(toneHz, rate, static_cast<int>(rate)));
+            return rmsDb(std::span(played).subspan(static_cast<std::size_t>(rate * (0.25 * quarter - 0.0125)),
+                                                   static_cast<std::size_t>(rate * 0.025)));
+        };
+        const double bassSwing = envelopeAt(60.0, 1) - envelopeAt(60.0, 3),
+                     trebleSwing = envelopeAt(15000.0, 1) - envelopeAt(15000.0, 3);
+        EXPECT_GT(std::abs(bassSwing), 15.0) << rate;
+        EXPECT_GT(std::abs(trebleSwing), 15.0) << rate;
+        EXPECT_LT(bassSwing * trebleSwing, 0.0) << rate;
+    }
     const std::vector<float> tone = sine(900.0, 48000.0, 4800, 0.5);
     const auto still = playerOf(74, 48000.0, { { bass, 0.0 }, { treble, 0.0 } }).play(tone);
     for (std::size_t i = 0; i < tone.size(); ++i) ASSERT_NEAR(still[i], tone[i], 1e-6);
@@ -223,21 +230,43 @@ TEST(FrequencyPhaser, ShiftsByItsSpeed) {
 
 TEST(CircuitPhaser, SweepsAndLeavesNothingBehind) {
     enum { speed, width, depth, mix, feedback };
-    const auto tone = sine(300.0, 48000.0, 48000, 0.5);
-    EXPECT_EQ(playerOf(82, 48000.0, { { mix, 0.0 } }).play(tone), tone);
-    for (double loop : { -0.995, 0.995 }) {
-        ModulePlayer player = playerOf(82, 48000.0, { { feedback, loop }, { width, 1.4 } });
-        const auto played = player.play(tone);
-        EXPECT_LT(*std::max_element(played.begin(), played.end()), 2.0f);
-        for (int i = 0; i < 4; ++i) player.play(std::vector<float>(48000));
-        EXPECT_LT(rmsDb(player.play(std::vector<float>(4800))), -100.0);
+    for (double rate : sampleRates) {
+        const int second = static_cast<int>(rate);
+        const auto tone = sine(300.0, rate, second, 0.5);
+        EXPECT_EQ(playerOf(82, rate, { { mix, 0.0 } }).play(tone), tone) << rate;
+        for (double loop : { -0.995, 0.995 }) {
+            ModulePlayer player = playerOf(82, rate, { { feedback, loop }, { width, 1.4 } });
+            const auto played = player.play(tone);
+            EXPECT_LT(*std::max_element(played.begin(), played.end()), 2.0f) << rate;
+            for (int i = 0; i < 4; ++i) player.play(std::vector<float>(tone.size()));
+            EXPECT_LT(rmsDb(player.play(std::vector<float>(4800))), -100.0) << rate;
+        }
+    }
+}
+
+TEST(CircuitPhaser, SweepsAlikeAtEveryRate) {
+    // How loud a tone is in each tenth of a second of a sweep.
+    enum { speed, width, depth, mix };
+    const auto sweepAt = [](double rate) {
+        const auto played = playerOf(82, rate, { { speed, 1.0 }, { mix, 0.5 }, { width, 1.4 }, { depth, 1.0 } })
+                                .play(sine(600.0, rate, 2 * static_cast<int>(rate), 0.1));
+        std::vector<double> levels;
+        const auto tenth = static_cast<std::size_t>(rate / 10.0);
+        for (std::size_t i = 5; i < 20; ++i) levels.push_back(rmsDb(std::span(played).subspan(i * tenth, tenth)));
+        return levels;
+    };
+    const auto expected = sweepAt(48000.0);
+    EXPECT_GT(std::ranges::max(expected) - std::ranges::min(expected), 3.0);
+    for (double rate : { 44100.0, 96000.0, 192000.0 }) {
+        const auto levels = sweepAt(rate);
+        for (std::size_t i = 0; i < levels.size(); ++i) EXPECT_NEAR(levels[i], expected[i], 1.0) << rate << ' ' << i;
     }
 }
 
 TEST(Freezes, HoldWhatTheyCaught) {
     // A minute later the chord has its pitch and its level, whatever comes in meanwhile.
     for (int type : { 89, 90 })
-        for (double rate : { 44100.0, 96000.0 }) {
+        for (double rate : sampleRates) {
             enum { freeze, dryMode = 10 };
             ModulePlayer player = playerOf(type, rate, { { dryMode, type == 90 ? 2.0 : 0.0 } });
             const int second = static_cast<int>(rate);
