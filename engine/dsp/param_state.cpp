@@ -84,6 +84,8 @@ void ParamStateSet::clear_buffers() noexcept {
 
 void ParamStateSet::makeSteady() noexcept {
     for (ParamState& s : states) {
+        // Who hears of a phase sets it, so a sweep would begin anew each time its effect is switched on.
+        if (s.val_start == s.val_tgt && s.val_cur == s.val_tgt && s.val_end == s.val_tgt) continue;
         s.jumpToTarget();
         s.notif_flag.notify_observers();
     }
