@@ -126,7 +126,8 @@ TEST_F(Files, ListsEveryFileOnceWhateverTheFoldersHold) {
     fs::create_directory_symlink(nativePath(folder), nativePath(folder) / "again");
 #endif
     juce::StringArray found;
-    for (const auto& file : listFiles(folder, ".txt")) found.add(file.getRelativePathFrom(folder));
+    for (const auto& file : listFiles(folder, ".txt"))
+        found.add(file.getRelativePathFrom(folder).replaceCharacter('\\', '/'));
     EXPECT_EQ(found.joinIntoString(" "), ".hidden.txt a.TXT b.txt deep/er/c.txt");
     EXPECT_TRUE(listFiles(folder.getChildFile("missing"), ".txt").empty());
 }

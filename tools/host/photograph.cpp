@@ -42,6 +42,8 @@ juce::Image photographWindow(void* nativeHandle) {
     return picture;
 #elif JUCE_WINDOWS
     const auto window = static_cast<HWND>(nativeHandle);
+    // JUCE paints by the beat of the screen, which Wine doesn't give.
+    RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
     RECT area{};
     GetClientRect(window != nullptr ? window : GetDesktopWindow(), &area);
     const int width = area.right, height = area.bottom;
