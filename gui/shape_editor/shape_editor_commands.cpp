@@ -65,6 +65,8 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::rightClickAll:
             if (tools.sheet.editMode != PencilMode::point) return tellToolPanel(C::pointEditor);
             return tellToolPanel(command == C::rightClick ? C::blockEditor : C::blockEditorAll);
+        case C::shapeEdited:
+            return loadEditedShape(true);
         case C::snapOn:
         case C::snapOff:
             if (SG_Current == nullptr) return;

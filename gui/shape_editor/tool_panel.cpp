@@ -285,8 +285,8 @@ void KELO_SG_EDITOR_PROPS::askWhatToDelete() {
         const Deletion deletion = deletionOf(choice, shape, count);
         menu.addItem(choice, juce::translate(deletion.item), deletion.count() > 0);
     }
-    juce::Component& target = *tiles.tile(shape);
-    menu.area = target.getLocalBounds();
+    const juce::Component& target = *tiles.tile(shape);
+    menu.area = getLocalArea(&target, target.getLocalBounds());
     context.prompts.showMenu(*this, menu, [this, shape, count](int choice) {
         if (choice != none) confirmDeletion(choice, shape, count);
     });
@@ -317,8 +317,12 @@ void KELO_SG_EDITOR_PROPS::reorder() {
 }
 
 void KELO_SG_EDITOR_PROPS::sendRates() {
-    for (const auto& [shape, speed] : tiles.takeRates())
+    for (const auto& [shape, speed] : tiles.takeRates()) {
         post(command::SetShapeSpeed{ current_sg->settings, shape, speed });
+        if (static_cast<std::size_t>(shape) < current_sg->SG_LFO_SHAPE.size())
+            current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(shape)].speed = speed;
+    }
+    tellParent(*this, C::shapeEdited);  // the next stroke has it, too
 }
 
 void KELO_SG_EDITOR_PROPS::setMorphMode(int mode) {
