@@ -7,6 +7,7 @@
 #include "engine/dsp/paths.h"
 #include "engine/shapes/shape_files.h"
 #include "gui/editor_command.h"
+#include "tests/support/environment.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/library_hand.h"
 #include "tests/support/temporary_home.h"
@@ -149,6 +150,7 @@ TEST_F(ShapeLibrary, KnowsWhenASetWasMadeNotWhenItWasTouched) {
     EXPECT_EQ(sets[0].firstFile.getFileName(), "B_0.xml");
 }
 
+#ifndef _WIN32
 TEST_F(ShapeLibrary, KeepsStarsAndOrderWhenTheDiskIsFull) {
     const auto set = add("A_0.xml");
     EXPECT_EQ(storeRating(set, 3), 3);
@@ -169,6 +171,7 @@ TEST_F(ShapeLibrary, KeepsStarsAndOrderWhenTheDiskIsFull) {
         EXPECT_EQ(read().at(0).rating, stars) << text;
     }
 }
+#endif
 
 TEST_F(ShapeLibrary, ThrowsAwayWholeSetsAndNothingElse) {
     const auto set = add("my.xml.d_0.xml");

@@ -1,5 +1,6 @@
 #include "engine/dsp/notices.h"
 #include "tests/effects/sound.h"
+#include "tests/support/environment.h"
 #include "tests/support/full_disk.h"
 
 #include <gmock/gmock.h>

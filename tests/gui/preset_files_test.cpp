@@ -5,6 +5,7 @@
 #include "engine/dsp/paths.h"
 #include "gui/preset_jobs.h"
 #include "gui/preset_list.h"
+#include "tests/support/environment.h"
 #include "tests/support/temporary_home.h"
 
 #include <gmock/gmock.h>

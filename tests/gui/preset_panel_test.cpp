@@ -6,6 +6,7 @@
 #include "engine/dsp/foreign_text.h"
 #include "gui/editor_command.h"
 #include "tests/plugin/plugin_rig.h"
+#include "tests/support/environment.h"
 #include "tests/support/window_rig.h"
 
 #include <random>
