@@ -192,11 +192,19 @@ std::filesystem::path nativePath(const juce::File& file) {
 FileStamp stampOf(const juce::File& file) {
     const auto path = nativePath(file);
 #ifdef _WIN32
-    std::error_code error, noSize;
-    const auto time = fs::last_write_time(path, error);
-    const auto bytes = fs::file_size(path, noSize);
-    if (error || noSize) return {};
-    return { time.time_since_epoch().count(), static_cast<std::int64_t>(bytes), 0 };
+    const HANDLE handle =
+        CreateFileW(path.c_str(), FILE_READ_ATTRIBUTES, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
+                    OPEN_EXISTING, FILE_FLAG_BACKUP_SEMANTICS, nullptr);
+    if (handle == INVALID_HANDLE_VALUE) return {};
+    BY_HANDLE_FILE_INFORMATION found{};  // the standard library knows whole seconds only
+    const bool isKnown = GetFileInformationByHandle(handle, &found) != 0;
+    CloseHandle(handle);
+    if (!isKnown) return {};
+    const auto whole = [](DWORD high, DWORD low) {
+        return static_cast<std::int64_t>(static_cast<std::uint64_t>(high) << 32 | low);
+    };
+    return { whole(found.ftLastWriteTime.dwHighDateTime, found.ftLastWriteTime.dwLowDateTime),
+             whole(found.nFileSizeHigh, found.nFileSizeLow), whole(found.nFileIndexHigh, found.nFileIndexLow) };
 #else
     struct stat found {};  // clocks of disks are coarse: two files written one after the other may have the same time
     if (stat(path.c_str(), &found) != 0) return {};
