@@ -14,6 +14,9 @@ target_compile_definitions(juce_modules
     JUCE_REPORT_APP_USAGE=0 JUCE_GLOBAL_MODULE_SETTINGS_INCLUDED=1
   INTERFACE $<TARGET_PROPERTY:juce_modules,COMPILE_DEFINITIONS>)
 target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_modules,INCLUDE_DIRECTORIES>)
+if(TOVEX_SANITIZE MATCHES thread)  # it has to see how JUCE's threads begin and end
+  target_compile_options(juce_modules PRIVATE -fsanitize=thread)
+endif()
 if(CMAKE_SYSTEM_NAME STREQUAL "Linux" OR MINGW)  # Debian's JUCE comes without its own copies
   find_package(PNG REQUIRED)
   find_package(JPEG REQUIRED)
