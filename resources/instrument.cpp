@@ -214,11 +214,6 @@ const Generator rows[] = {
 };
 
 const Slot chain[] = {
-    { 19, {  // silent end of the window's own controls; it also keeps the melody running while PITCH sleeps
-        { "VALUE", "STEPS" },
-        { "Fut.2", "STAY" },
-        { "COLOR", "THEME" },
-    } },
     { 7, {  // the ring
         { "Note", "NOTE" },
         { "Modulation", "MODE" },
@@ -260,11 +255,13 @@ const Slot chain[] = {
         { "Attack", {}, 0.3f },
         { "Release", {}, 0.5f },
         { "Knee Shape", {}, 0.0f },
+        { "Hard Clip", "STEPS" },  // without effect here; it keeps the melody running while PITCH sleeps
     } },
     { 6, {  // gate and place
         { "Level", "EDGE" },
         { "Pan", "PAN" },
         { "P.LAW", {}, 1.0f },
+        { "KICK", "STAY" },  // without effect: the window's own controls need an end
     } },
     { 6, {  // mix with the untouched input, transport, recorder
         { "Level", "MIX" },
@@ -273,6 +270,7 @@ const Slot chain[] = {
         { "SYNC", "HOST" },
         { "WET REC", {}, 1.0f },
         { "Export", "CATCH" },
+        { "KICK", "THEME" },  // like STAY
     } },
 };
 

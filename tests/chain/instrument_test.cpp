@@ -56,8 +56,8 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
         types.push_back(slot->type);
         parameters += static_cast<int>(slot->params.size());
     }
-    EXPECT_THAT(types, ElementsAre(19, 7, 81, 60, 65, 61, 6, 6));
-    EXPECT_EQ(parameters, 143);
+    EXPECT_THAT(types, ElementsAre(7, 81, 60, 65, 61, 6, 6));
+    EXPECT_EQ(parameters, 127);
 
     // The repair drops what feeds nothing, cuts links that lead nowhere, and closes gaps in the numbering.
     const auto repaired = copyOfAll();
