@@ -99,7 +99,7 @@ void openGenerator(Main& main, const report::GeneratorOpened& opened, COMMAND_PO
     auto generator = payloadOf<SG>(record);
     if (generator == nullptr) return;
     main.showShapeEditor(true);
-    main.setGenerator(std::move(generator), opened.lastStroke, opened.loads);
+    main.setGenerator(std::move(generator), opened.lastStroke, opened.loads, opened.lists);
 }
 
 /// Without an editor the copy waits for one.
@@ -232,7 +232,7 @@ constexpr ReportRow rows[] = {
     at<showMorph>(),
     at<[](Main& m, const report::MorphDragBegan&) { withEditor(m, [](auto& editor) { editor.endMorph(); }); }>(),
     at<[](Main& m, const report::MorphDragEnded&) { withEditor(m, [](auto& editor) { editor.endMorph(); }); }>(),
-    at<moveMorph>(),
+    afterGesture<moveMorph>(),  // or an older copy that waits would take it back
     at<showSlotValues>(),
     at<[](Main& m, const report::SlotText&, COMMAND_POST& record) {
         withTools(m, [&](auto& tools) { tools.showCaption(textFromBytes(record.text.c_str())); });

@@ -47,8 +47,10 @@ GeneratorCopy KELOAudioProcessor::copyOf(const SG_ID& generator) {
         copy.sg->settings = live->settings;
         *copy.sg->looks = *live->looks;
         copy.sg->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
+        copy.sg->grid = live->grid;
         copy.lastStroke = fx_chain.editor.LAST_STROKE;
         copy.loads = fx_chain.editor.LOADS;
+        copy.lists = shape_lists;
     }
     copy.sg->Update_Morph();
     return copy;
@@ -59,7 +61,8 @@ void KELOAudioProcessor::postGenerator(GeneratorCopy copy) {
     post({ report::GeneratorOpened{ .screenPart = editor.Global_SCREEN_DIV,
                                     .followScreenPart = editor.Global_SCREEN_DIV_FLW,
                                     .lastStroke = copy.lastStroke,
-                                    .loads = copy.loads },
+                                    .loads = copy.loads,
+                                    .lists = copy.lists },
            CommandPayload(std::move(copy.sg)) });
 }
 

@@ -23,10 +23,10 @@ struct KnobStep {
     float value = 0.0f;
 };
 
-/// For the shape editor, with the strokes and loads that it contains.
+/// For the shape editor, with the strokes, the loads and the changed lists that it contains.
 struct GeneratorCopy {
     std::unique_ptr<SG> sg;
-    int lastStroke = 0, loads = 0;
+    int lastStroke = 0, loads = 0, lists = 0;
 };
 
 /// A shape set aside, of which a new morph is made.
@@ -156,6 +156,8 @@ public:
     Engine_FX_Chain fx_chain{ &bezier_table };
     PresetChange preset_change;
     bool midi_learn_mode = false;
+
+    int shape_lists = 0;  // changes so far of the list of shapes that the shape editor shows [gate]
 
     // ===== State of the service thread, for its commands =====
 

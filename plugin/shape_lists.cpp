@@ -34,7 +34,6 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             if (undoCopy != UndoCopy::restore) next->grid = live->grid;
             if (undoCopy == UndoCopy::restore) next->settings.SG_SHAPE_MORPH_MODE = live->undo_shapes->morphMode;
             isShown = chain.isEdited(generator);
-            if (isShown) *next->looks = *live->looks;  // its name and colours stand in the editor
             shown.lastStroke = chain.editor.LAST_STROKE;
             shown.loads = chain.editor.LOADS;
         }
@@ -75,6 +74,7 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
                 processor.post({ report::ShapeReplaced{ .shape = count - 1, .lastStroke = shown.lastStroke },
                                  CommandPayload(std::move(previewed)) });
             } else if (isShown) {
+                shown.lists = ++processor.shape_lists;  // strokes on the old one may still be underway
                 if (edit.outdatesStrokes) processor.post(report::StrokesOutdated{});
                 processor.postGenerator(std::move(shown));
                 if (undoCopy != UndoCopy::keep)

@@ -72,18 +72,22 @@ bool KELO_SG_EDITOR_COMMON::isGridShape() const noexcept {
     return shape != nullptr && shape->eS[madeOnGrid] == 1;
 }
 
-void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int loads) {
+void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int loads, int lists) {
     sendEdit();  // it belongs to the shape that was edited so far
     const SG* const old = std::exchange(SG_Current, generator);
     if (generator == nullptr) return;
     const bool isSame = old != nullptr && static_cast<const SG_ID&>(old->settings) == generator->settings;
-    const bool isLoaded = loads != sameLoad && std::exchange(loadCount, loads) != loads;
+    const bool isLoaded = loads != same && std::exchange(loadCount, loads) != loads;
+    const bool isOtherList = lists != same && std::exchange(listCount, lists) != lists;
     if (lastStroke != newest) strokes = std::max(strokes, lastStroke);  // of a window before this one
+    if (isOtherList) lastStrokeOf.fill(0);                              // the engine has refused what came too late
     if (isSame && !isLoaded && old->SG_LFO_SHAPE.size() == generator->SG_LFO_SHAPE.size())
         for (std::size_t i = 0; i < generator->SG_LFO_SHAPE.size(); ++i)
             if (hasNewerStroke(static_cast<int>(i), lastStroke))
                 generator->SG_LFO_SHAPE[i].copy_from_store_keep_ELS(&old->SG_LFO_SHAPE[i]);
-    if (!std::exchange(isOpening, false) && isSame && !isLoaded) keepTools(old->settings, generator->settings);
+    const bool takesTools = isOpening || !isSame || isLoaded;
+    isOpening = takesTools && PROPS->isCopyBehind;  // the next copy has what this one lacks
+    if (!takesTools) keepTools(old->settings, generator->settings);
     if (!isSame || isLoaded) {
         isUnsent = false;
         lastStrokeOf.fill(0);
@@ -214,7 +218,7 @@ void KELO_SG_EDITOR_COMMON::sendEdit() {
     stopTimer();
     if (!std::exchange(isUnsent, false) || editedStore() == nullptr) return;
     sentMs = juce::Time::getMillisecondCounterHiRes();
-    post({ command::DrawShape{ SG_Current->settings, editedIndex, strokes, loadCount },
+    post({ command::DrawShape{ SG_Current->settings, editedIndex, strokes, loadCount, listCount },
            CommandPayload(std::make_unique<ShapeStroke>(*SG_Current, editedIndex)) });
     PROPS->shapeChanged(editedIndex);
 }

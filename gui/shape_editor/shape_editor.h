@@ -21,10 +21,11 @@ public:
     ~KELO_SG_EDITOR_COMMON() override;  // ends a gesture as a release does, and sends what hasn't been sent
 
     // --- From the engine. The generator is the main panel's copy; it stands until the next one has been handed over.
-    static constexpr int newest = std::numeric_limits<int>::max(), sameLoad = -1;
+    static constexpr int newest = std::numeric_limits<int>::max(), same = -1;
     /// `lastStroke` is the number of the last one that the copy contains: newer ones are put into it. After a load,
-    /// which `loads` counts, they are not, since they belong to curves that have gone.
-    void update_SG_Current(SG* generator, int lastStroke = newest, int loads = sameLoad);
+    /// which `loads` counts, they are not, since they belong to curves that have gone; nor after a change of the list,
+    /// which `lists` counts.
+    void update_SG_Current(SG* generator, int lastStroke = newest, int loads = same, int lists = same);
     void shapeChanged(int index);  // of the copy, which has the change already
     /// The hand has drawn on that shape after the stroke: an older state of it is of no use any more.
     bool hasNewerStroke(int index, int lastStroke) const noexcept;
@@ -87,7 +88,7 @@ private:
     FrameTicks ticks;
     int editedIndex = 0;
     unsigned shownShape = 0;  // raised whenever another one is edited: late answers see it
-    int strokes = 0, loadCount = 0;
+    int strokes = 0, loadCount = 0, listCount = 0;
     std::array<int, SG::maxShapes> lastStrokeOf{};
     bool isUnsent = false;
     double sentMs = 0.0;

@@ -55,7 +55,7 @@ KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(wind
     morph_holder.onChange = [this](float value, bool isLast) {
         if (current_sg == nullptr) return;
         if (isLast)
-            post(command::ReleaseSlot{ current_sg->settings, InputSlot::morph, value });
+            tell(command::ReleaseSlot{ current_sg->settings, InputSlot::morph, value });
         else
             post(command::DragSlot{ current_sg->settings, InputSlot::morph, value });
     };
@@ -73,11 +73,7 @@ bool KELO_SG_EDITOR_PROPS::isGridShape() const {
 void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
     SG_Settings& settings = generator->settings;
     const bool isSame = current_sg != nullptr && static_cast<const SG_ID&>(current_sg->settings) == settings;
-    if (const auto sent = std::exchange(sentMorphMode, {}); isSame && sent && *sent != settings.SG_SHAPE_MORPH_MODE) {
-        // The copy may be older than the choice. The next one can't be.
-        settings.SG_SHAPE_MORPH_MODE = *sent;
-        post(command::RequestGenerator{ settings });
-    }
+    if (std::exchange(isCopyBehind, false)) post(command::RequestGenerator{ settings });
     if (!isSame) tiles.strip.endSettling();  // its new order belongs to the one before
     current_sg = generator;
     isListOutdated = false;
@@ -97,6 +93,12 @@ void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
     button(morphModeButton).setState(std::clamp<int>(settings.SG_SHAPE_MORPH_MODE, 0, 2));
     reset_SG_SHAPE_SELECT();
     repaint();
+}
+
+/// A copy that is underway already doesn't have it yet. Then another one is asked for.
+void KELO_SG_EDITOR_PROPS::tell(COMMAND_POST command) {
+    isCopyBehind = true;
+    post(std::move(command));
 }
 
 void KELO_SG_EDITOR_PROPS::reset_SG_SHAPE_SELECT() {
@@ -175,24 +177,24 @@ void KELO_SG_EDITOR_PROPS::chooseTool(int command) {
     if (current_sg == nullptr) return;
     const int pencil = pencilOfTool[current_tool];
     current_sg->settings.SG_PENCIL_MODE = pencil;
-    post(command::SetPencil{ current_sg->settings, pencil });
+    tell(command::SetPencil{ current_sg->settings, pencil });
 }
 
 // ------------------------------------------------------------------------------------------------ the grid
 
 void KELO_SG_EDITOR_PROPS::setSnap(bool isOn) {
     tellParent(*this, isOn ? C::snapOn : C::snapOff);
-    post(command::SetGridSnap{ current_sg->settings, isOn });
+    tell(command::SetGridSnap{ current_sg->settings, isOn });
 }
 
 void KELO_SG_EDITOR_PROPS::linkGrid(bool isOn) {
     SG_Settings& settings = current_sg->settings;
-    post(command::LinkGrid{ settings, isOn });
+    tell(command::LinkGrid{ settings, isOn });
     settings.SG_GRID_XY_LINK = isOn ? 1 : 0;
     if (isOn) {
         settings.SG_GRID_Y = settings.SG_GRID_X;
         button(gridYButton).setValue(settings.SG_GRID_X);
-        post(command::SetGridY{ settings, settings.SG_GRID_X });
+        tell(command::SetGridY{ settings, settings.SG_GRID_X });
     }
     tellParent(*this, C::gridChanged);
 }
@@ -203,10 +205,10 @@ void KELO_SG_EDITOR_PROPS::setGrid(int buttonId, int steps) {
         button(id).setValue(steps);
         if (id == gridXButton) {
             settings.SG_GRID_X = steps;
-            post(command::SetGridX{ settings, steps });
+            tell(command::SetGridX{ settings, steps });
         } else {
             settings.SG_GRID_Y = steps;
-            post(command::SetGridY{ settings, steps });
+            tell(command::SetGridY{ settings, steps });
         }
     };
     set(buttonId);
@@ -248,7 +250,7 @@ void KELO_SG_EDITOR_PROPS::deleteClosedShape() {
 void KELO_SG_EDITOR_PROPS::selectShape() {
     const int shape = tiles.strip.clicked_index;
     if (!isGridShape() && shape >= 0 && shape < tiles.count())
-        post(command::SelectShape{ current_sg->settings, shape });
+        tell(command::SelectShape{ current_sg->settings, shape });
 }
 
 namespace {
@@ -318,7 +320,7 @@ void KELO_SG_EDITOR_PROPS::reorder() {
 
 void KELO_SG_EDITOR_PROPS::sendRates() {
     for (const auto& [shape, speed] : tiles.takeRates()) {
-        post(command::SetShapeSpeed{ current_sg->settings, shape, speed });
+        tell(command::SetShapeSpeed{ current_sg->settings, shape, speed });
         if (static_cast<std::size_t>(shape) < current_sg->SG_LFO_SHAPE.size())
             current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(shape)].speed = speed;
     }
@@ -327,8 +329,7 @@ void KELO_SG_EDITOR_PROPS::sendRates() {
 
 void KELO_SG_EDITOR_PROPS::setMorphMode(int mode) {
     current_sg->settings.SG_SHAPE_MORPH_MODE = mode;
-    sentMorphMode = mode;
-    post(command::SetMorphMode{ current_sg->settings, mode });
+    tell(command::SetMorphMode{ current_sg->settings, mode });
 }
 
 // ------------------------------------------------------------------------------------------------ what children tell

@@ -43,6 +43,7 @@ public:
     bool rate_display = false;
     bool value_shown = false;  // in place of the caption: what a drag has come to, in steps of the grid
     float shown_value = 0.0f;
+    bool isCopyBehind = false;  // the engine has been told of something since the last copy
     int grid_panel_width = 200, grid_panel_bottom = 200;
     SHAPE_DRAW_Data stamp;  // of the decay and attack pencils
     KELO_HELP help;
@@ -76,6 +77,7 @@ private:
     void linkGrid(bool isOn);
     void setGrid(int buttonId, int steps);
     void setMorphMode(int mode);
+    void tell(COMMAND_POST command);  // what the generator's copies contain
     void showHelpOfButton();
     void showHelp(int id, const char* name, const char* hint);
     void flashAfter(int command);
@@ -98,8 +100,7 @@ private:
     KELO_SG_EDITOR_CLOSE close_button;
 
     juce::ModifierKeys heldKeys;
-    std::optional<int> sentMorphMode;  // until a copy has come
-    bool isListOutdated = false;       // until then a tile's place may be another shape's: none is deleted
+    bool isListOutdated = false;  // until then a tile's place may be another shape's: none is deleted
     bool wheel_reversed = false;
     float wheel_accumulator = 0.0f;  // steps
     float fade_level = 1.0f;

@@ -15,6 +15,7 @@ void drawShape(Processor& processor, const command::DrawShape& command, COMMAND_
     SG* const sg = chain.get_modulator(command.generator);
     auto* const stroke = record.payload.get<ShapeStroke>();
     if (sg == nullptr || stroke == nullptr || command.loads != chain.editor.LOADS) return;
+    if (command.lists != processor.shape_lists) return;  // another shape may stand in its place
     if (!sg->replaceShape(command.shape, *stroke)) return;
     chain.editor.LAST_STROKE = command.stroke;
     chain.shapesHaveChanged(*sg);

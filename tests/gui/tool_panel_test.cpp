@@ -175,6 +175,7 @@ TEST_F(ToolPanel, TurnsHeldKeysIntoToolsForAsLongAsTheyAreHeld) {
     hold(alt);
     EXPECT_THAT(window.take(), ElementsAre(C::stepPencil));
     give(4);
+    sent();
     hold(alt);
     hold(0);
     EXPECT_THAT(window.take(), ElementsAre(C::linePencil)) << "what was chosen, also after a new copy";
@@ -216,13 +217,14 @@ TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
         test::pumpMessages();
         EXPECT_EQ(sent(), c.sent) << c.choice << ' ' << c.shape;
         give(5);
+        sent();  // it asks for a copy that knows of the click
     }
     // After the last case, with that shape still the clicked one.
     rig.prompts.menuId = 1;
     panel.handleCommandMessage(C::tileMenu);
     give(4);
     test::pumpMessages();
-    EXPECT_THAT(sent(), ElementsAre("1055 2")) << "a preset has loaded while the menu was open";
+    EXPECT_THAT(sent(), ElementsAre("1055 2", "1006")) << "a preset has loaded while the menu was open";
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ struct DrawShape {
     static constexpr int code = 1041;
     SG_ID generator = {};
     int shape = 0;
-    int stroke = 0, loads = 0;  // a stroke from before a load belongs to a shape that has gone
+    int stroke = 0, loads = 0, lists = 0;  // one from before a load or another list belongs to a shape that has gone
 };
 
 /// Payload: KELO_SHAPE_Store, which takes the place of a shape.

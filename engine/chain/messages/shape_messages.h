@@ -1,7 +1,8 @@
 // The shape editor: which generator is open, its list of shapes, their tiles, and its input slots.
 //
 // The editor numbers its strokes. `lastStroke` is the newest one that a report already contains, so that the editor
-// can put younger ones back into what it gets. `loads` counts the presets and projects that have loaded.
+// can put younger ones back into what it gets. `loads` counts the presets and projects that have loaded, `lists` the
+// changes of the list of shapes.
 #pragma once
 
 #include "engine/shapes/sg.h"
@@ -17,7 +18,7 @@ namespace tovex::report {
 struct GeneratorOpened {
     static constexpr int code = 543;
     float screenPart = 0.0f, followScreenPart = 0.0f;  // the view's share of the editor, by the generator's mode
-    int lastStroke = 0, loads = 0;
+    int lastStroke = 0, loads = 0, lists = 0;
 };
 
 /// Payload: SG, after an edit.

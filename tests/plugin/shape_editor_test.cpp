@@ -1,0 +1,258 @@
+// The shape editor and the engine together: a hand that doesn't wait for answers, and both end with the same shapes.
+
+#include "gui/main_panel.h"
+#include "tests/plugin/editor_rig.h"
+#include "tests/support/window_rig.h"
+
+#include <random>
+
+namespace tovex {
+namespace {
+
+using C = EditorCommand;
+using Keys = juce::ModifierKeys;
+
+/// All that can be heard and drawn of a list of shapes.
+std::vector<std::vector<float>> valuesOf(const std::vector<KELO_SHAPE_Store>& shapes) {
+    std::vector<std::vector<float>> values;
+    for (const KELO_SHAPE_Store& shape : shapes) {
+        values.push_back({ shape.start, shape.speed });
+        for (const auto& s : shape.segments)
+            values.back().insert(values.back().end(), { s.x1, s.y1, s.cx, s.cy, s.x2, s.y2 });
+    }
+    return values;
+}
+
+/// Empty if they are the same.
+std::string differenceOf(const std::vector<KELO_SHAPE_Store>& shown, const std::vector<KELO_SHAPE_Store>& wanted) {
+    if (shown.size() != wanted.size())
+        return std::to_string(shown.size()) + " shapes in place of " + std::to_string(wanted.size());
+    const auto shownValues = valuesOf(shown), wantedValues = valuesOf(wanted);
+    std::string text;
+    for (std::size_t i = 0; i < shown.size(); ++i) {
+        if (shownValues[i] == wantedValues[i]) continue;
+        const auto other = std::ranges::find(wantedValues, shownValues[i]);
+        text += "shape " + std::to_string(i) + " is " +
+                (other != wantedValues.end() ? "number " + std::to_string(other - wantedValues.begin()) : "unknown") +
+                ", ";
+    }
+    return text;
+}
+
+template <typename Wanted>
+std::vector<Wanted*> childrenOf(juce::Component& parent) {
+    std::vector<Wanted*> found;
+    for (juce::Component* const child : parent.getChildren())
+        if (auto* const wanted = dynamic_cast<Wanted*>(child)) found.push_back(wanted);
+    return found;
+}
+
+struct ShapeEditorHand : EditorTest {
+    void SetUp() override {
+        EditorTest::SetUp();
+        context = std::make_unique<EditorContext>(prompts, files, plugin->fx_chain.host.HOST_PARAMS);
+        main = std::make_unique<KELO_GUI_MAIN>(*context, 2.5f);
+        main->setSize(1000, 423);
+        ASSERT_TRUE(send(*plugin, command::OpenShapeEditor{ .generator = gate }));
+        settle();
+        ASSERT_TRUE(main->isShapeEditorOpen());
+    }
+    void TearDown() override {
+        main.reset();
+        EditorTest::TearDown();
+    }
+
+    /// Commands on their way, a block of sound, and what the engine has to tell by then.
+    void exchange() {
+        test::pumpMessages();
+        panel().frame(0.016f);
+        std::vector<CommandRecord> commands;
+        main->fill_all_posts(commands);
+        for (CommandRecord& each : commands) ASSERT_TRUE(plugin->ring_gui_to_engine.push(each));
+        play();
+        main->COMMAND_execute_GUI_POST(reports);
+        reports.clear();
+    }
+    /// Until nobody has anything to say.
+    void settle() {
+        for (int round = 0; round < 4; ++round) {  // an answer may lead to another question
+            bool isAnswered = false;
+            ASSERT_TRUE(send(*plugin, command::RefuseShape{}));
+            for (int i = 0; i < 20000 && !isAnswered; ++i) {
+                play();
+                for (const auto& record : reports) isAnswered |= record->as<report::FlashListFull>() != nullptr;
+                main->COMMAND_execute_GUI_POST(reports);
+                reports.clear();
+                if (i > 10) juce::Thread::sleep(1);
+            }
+            ASSERT_TRUE(isAnswered);
+            if (!main->isShapeEditorOpen()) continue;
+            ASSERT_TRUE(test::pumpUntil([&] { return !strip().isInGesture(); }));
+            main->shapeEditor()->sendEdit();  // strokes wait some milliseconds for the next ones
+            exchange();
+        }
+    }
+
+    KELO_SG_EDITOR_PROPS& panel() { return *main->shapeEditor()->PROPS; }
+    KELO_ARRAY& strip() { return *childrenOf<KELO_ARRAY>(panel()).front(); }
+    std::vector<KELO_SHAPE_PREVIEW_CONTAINER*> tiles() {
+        auto found = childrenOf<KELO_SHAPE_PREVIEW_CONTAINER>(strip());
+        std::ranges::sort(found, {}, [](const auto* tile) { return tile->getY(); });
+        return found;
+    }
+    const std::vector<KELO_SHAPE_Store>& shapes() const { return generator(gate).SG_LFO_SHAPE; }
+
+    void expectSameShapes(const std::string& where) {
+        std::vector<KELO_SHAPE_Store> shown;
+        for (const auto* const tile : tiles()) shown.push_back(tile->shape());
+        ASSERT_EQ(differenceOf(main->generator()->SG_LFO_SHAPE, shapes()), "") << "the editor's copy, " << where;
+        ASSERT_EQ(differenceOf(shown, shapes()), "") << "the strip, " << where;
+        const SG_Settings &copy = main->generator()->settings, &live = generator(gate).settings;
+        ASSERT_EQ(copy.SG_SHAPE_MORPH_MODE, live.SG_SHAPE_MORPH_MODE) << where;
+        ASSERT_EQ(copy.SG_PENCIL_MODE, live.SG_PENCIL_MODE) << where;
+        ASSERT_EQ(copy.SG_GRID_X, live.SG_GRID_X) << where;
+        ASSERT_EQ(copy.SG_GRID_Y, live.SG_GRID_Y) << where;
+        ASSERT_EQ(copy.SG_GRID_SNAP, live.SG_GRID_SNAP) << where;
+        ASSERT_EQ(main->generator()->currentShape(), generator(gate).currentShape()) << where;
+    }
+
+    static void press(juce::Component& component, juce::Point<float> at, int keys = Keys::leftButtonModifier) {
+        component.mouseDown(test::mouseAt(component, at, at, keys));
+    }
+    static void drag(juce::Component& component, juce::Point<float> from, juce::Point<float> to) {
+        component.mouseDrag(test::mouseAt(component, to, from));
+    }
+    static void release(juce::Component& component, juce::Point<float> at) {
+        component.mouseUp(test::mouseAt(component, at));
+    }
+    void clickCross(std::size_t tile) {
+        strip().endSettling();  // as a press on anything in a tile does
+        if (const auto all = tiles(); tile < all.size()) all[tile]->handleCommandMessage(C::close);
+    }
+
+    test::PreparedPrompts prompts;
+    FileWorker files;
+    std::unique_ptr<EditorContext> context;
+    std::unique_ptr<KELO_GUI_MAIN> main;
+};
+
+/// A repeated and shuffled run takes another way each time.
+TEST_F(ShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
+    const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
+    std::minstd_rand random(static_cast<unsigned>(seed) + 1);
+    const auto draw = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+    const auto placeIn = [&](const juce::Component& c) {
+        return juce::Point(static_cast<float>(draw(c.getWidth())), static_cast<float>(draw(c.getHeight())));
+    };
+    const juce::MemoryBlock project = stateOf(*plugin);
+    const auto buttons = childrenOf<KELO_SG_EDITOR_BUTTON>(panel());
+
+    std::string way;
+    for (int step = 0; step < 250; ++step) {
+        KELO_ARRAY& column = strip();
+        auto& curve = *main->shapeEditor()->CURVE_GL;
+        const int action = draw(12);
+        way += ' ' + std::to_string(action);
+        switch (action) {
+            case 0:
+            case 1:
+            case 2: {
+                constexpr int opensFiles[] = { 25, 26, 27, 28 };
+                KELO_SG_EDITOR_BUTTON& button = *buttons[static_cast<std::size_t>(draw(toolButtonCount))];
+                if (std::ranges::count(opensFiles, button.button_id) > 0) break;
+                way += '(' + std::to_string(button.button_id) + ')';
+                prompts.isOk = draw(2) == 0;
+                press(button, {}, draw(4) == 0 ? Keys::rightButtonModifier : Keys::leftButtonModifier);
+                release(button, {});
+                break;
+            }
+            case 3:
+                panel().handleCommandMessage(draw(2) == 0 ? C::plus : C::plusRight);
+                break;
+            case 4: {
+                const auto from = placeIn(column), to = placeIn(column);
+                press(column, from);
+                drag(column, from, to);
+                if (draw(2) == 0) exchange();  // answers come while the tile is in the hand
+                drag(column, from, placeIn(column));
+                release(column, to);
+                break;
+            }
+            case 5:
+                clickCross(static_cast<std::size_t>(draw(10)));
+                break;
+            case 6:
+                prompts.menuId = draw(4);
+                prompts.isOk = draw(2) == 0;
+                press(column, placeIn(column), Keys::rightButtonModifier);
+                break;
+            case 7: {
+                const auto all = tiles();
+                auto* const tile = all[static_cast<std::size_t>(draw(static_cast<int>(all.size())))];
+                childrenOf<KELO_SHAPE_PREVIEW_CONTAINER_RATE>(*tile).front()->handleCommandMessage(C::next);
+                break;
+            }
+            case 8:
+            case 9: {
+                const auto from = placeIn(curve);
+                press(curve, from);
+                for (int i = draw(5); i > 0; --i) {
+                    drag(curve, from, placeIn(curve));
+                    if (draw(3) == 0) exchange();
+                }
+                release(curve, from);
+                break;
+            }
+            case 10: {
+                KELO_SG_KNOB& knob = childrenOf<KELO_KNOB_SHOW>(panel()).front()->knob;
+                press(knob, {});
+                drag(knob, {}, { 0.0f, static_cast<float>(draw(200) - 100) });
+                if (draw(2) == 0) exchange();
+                release(knob, {});
+                break;
+            }
+            default:
+                if (draw(8) == 0) restore(*plugin, project);
+        }
+        if (draw(3) != 0) exchange();
+        if (step % 10 != 9) continue;
+        settle();
+        for (int i = 0; i < 5 && main->generator()->currentShape() != generator(gate).currentShape(); ++i)
+            settle();  // the morph glides
+        expectSameShapes("seed " + std::to_string(seed) + ':' + way);
+        if (HasFatalFailure()) return;
+        way.clear();
+    }
+}
+
+TEST_F(ShapeEditorHand, GetsBackWhatItHasRemovedWithOneUndo) {
+    const auto removeAndUndo = [&](const char* what, const std::function<void()>& remove) {
+        settle();
+        const auto before = valuesOf(shapes());
+        remove();
+        settle();
+        ASSERT_LT(shapes().size(), before.size()) << what;
+        prompts.isOk = true;
+        main->shapeEditor()->handleCommandMessage(C::undo);
+        settle();
+        ASSERT_EQ(valuesOf(shapes()), before) << what;
+        expectSameShapes(what);
+    };
+    removeAndUndo("the X of a tile", [&] { clickCross(1); });
+    removeAndUndo("two of them, faster than the engine", [&] {
+        clickCross(0);
+        test::pumpMessages();
+        clickCross(2);
+    });
+    for (const int choice : { 1, 2, 3 })
+        removeAndUndo("the menu of a tile", [&] {
+            prompts.menuId = choice;
+            const float middle = 0.5f * static_cast<float>(strip().getWidth());
+            press(strip(), { middle, middle * 2.0f }, Keys::rightButtonModifier);
+            test::pumpMessages();
+            test::pumpMessages();
+        });
+}
+
+}  // namespace
+}  // namespace tovex
