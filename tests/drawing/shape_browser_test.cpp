@@ -180,8 +180,10 @@ TEST_F(ShapeLibrary, ThrowsAwayWholeSetsAndNothingElse) {
     folder.getChildFile("my.txt").replaceWithText("a foreign file");
     EXPECT_TRUE(trashShapeSet(set));
     EXPECT_THAT(names(folder), ElementsAre("my.txt", "my.xml.d_10.xml", "my_0.xml"));
+#if JUCE_LINUX  // other systems keep their trash out of sight
     EXPECT_THAT(names(home.getChildFile("data/Trash/files")),
                 ElementsAre("my.xml.d_0.txt", "my.xml.d_0.xml", "my.xml.d_1.xml", "my.xml.d_4.xml"));
+#endif
     EXPECT_TRUE(trashShapeSet(set)) << "gone already";
 }
 

@@ -410,7 +410,7 @@ TEST(TileRate, TypedTextOutlivesNewCopiesOfTheGenerator) {
     EXPECT_EQ(label->getText(true), "12");
     EXPECT_EQ(panel.tiles.count(), 3);
 
-    label->getCurrentTextEditor()->keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+    label->hideEditor(false);
     panel.take();
     EXPECT_THAT(panel.tiles.takeRates(), ElementsAre(std::pair(1, 12.0f)));
     panel.tiles.catchUp();

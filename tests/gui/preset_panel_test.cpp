@@ -220,7 +220,9 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     window.command(EditorCommand::deletePreset);
     unsetenv("XDG_DATA_HOME");
     EXPECT_FALSE(presetFile("Stage/Haze").exists());
+#if JUCE_LINUX  // other systems keep their trash out of sight
     EXPECT_TRUE(home.getChildFile("data/Trash/files/Haze.txt").existsAsFile());
+#endif
     EXPECT_EQ(window.shown(), "Haze") << "it still sounds";
     EXPECT_LT(window.selector().selected, 0);
 }
@@ -297,9 +299,11 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
                   juce::String::fromUTF8(window->plugin.fx_chain.preset.PRESET_NAME));
         window.reset();
     }
+#if JUCE_LINUX
     auto left = soundsIn(presetFolder());
     left.merge(soundsIn(home.getChildFile("data/Trash/files")));
     for (const int sound : seen) EXPECT_TRUE(left.contains(sound)) << sound;
+#endif
     EXPECT_GT(seen.size(), 8u);
     unsetenv("XDG_DATA_HOME");
 }
