@@ -217,7 +217,9 @@ constexpr ReportRow rows[] = {
 
     afterGesture<openGenerator>(),
     afterGesture<updateGenerator<report::GeneratorChanged>>(),
-    afterGesture<updateGenerator<report::GeneratorSent>>(),
+    afterGesture<[](Main& m, const report::GeneratorSent& r, COMMAND_POST& record) {
+        m.setGenerator(payloadOf<SG>(record), r.lastStroke, r.loads, r.lists);
+    }>(),
     afterGesture<changeShape<report::ShapeChanged>>(),
     afterGesture<changeShape<report::ShapeReplaced>>(),
     afterGesture<changeSpeed>(),

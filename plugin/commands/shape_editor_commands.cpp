@@ -87,7 +87,8 @@ void sendGenerator(Processor& processor, const command::RequestGenerator& reques
     auto copy = processor.copyOf(request.generator);
     if (copy.sg == nullptr) return;
     const EngineGate::Visit visit(processor.gate);
-    processor.post({ report::GeneratorSent{ .lastStroke = copy.lastStroke }, CommandPayload(std::move(copy.sg)) });
+    processor.post({ report::GeneratorSent{ .lastStroke = copy.lastStroke, .loads = copy.loads, .lists = copy.lists },
+                     CommandPayload(std::move(copy.sg)) });
 }
 
 void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& command) {

@@ -30,7 +30,7 @@ struct GeneratorChanged {
 /// Payload: SG, as an answer to RequestGenerator.
 struct GeneratorSent {
     static constexpr int code = 546;
-    int lastStroke = 0;
+    int lastStroke = 0, loads = 0, lists = 0;
 };
 
 struct ShapeEditorClosed {
