@@ -70,7 +70,7 @@ KELO_SG_EDITOR_LOAD::KELO_SG_EDITOR_LOAD(EditorContext& window)
         sortSelector.add_selection(order);
     sortSelector.selected = sort_mode;
     nextPage.isNext = true;
-    strip.strip.onReorder = [this] { reorder(); };
+    strip.strip.onReorder = [this] { strip.postOrder(*this); };
     addAndMakeVisible(closeButton);
     addAndMakeVisible(strip.strip);
     for (juce::Component* child :
@@ -368,15 +368,6 @@ void KELO_SG_EDITOR_LOAD::removeClosed() {
     const int closed = strip.takeClosed();
     if (sg != nullptr && closed >= 0 && strip.count() >= 2)
         post(command::DeleteShape{ .generator = sg->settings, .shape = closed, .storesUndo = true });
-}
-
-void KELO_SG_EDITOR_LOAD::reorder() {
-    const std::vector<int> order = strip.newOrder();
-    if (sg == nullptr) return;
-    command::ReorderShapes command{ .generator = sg->settings, .count = static_cast<int>(order.size()) };
-    if (order.empty() || order.size() > command.order.size()) return;
-    std::ranges::copy(order, command.order.begin());
-    post(command);
 }
 
 // --- Time and light

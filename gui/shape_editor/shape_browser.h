@@ -63,7 +63,6 @@ private:
     void load(const KELO_SHAPE_Store& shape);
     void append(const KELO_SHAPE_Store& shape);
     void removeClosed();
-    void reorder();
 
     EditorContext& context;
     const SG* sg = nullptr;

@@ -1,5 +1,7 @@
 #include "gui/shape_editor/shape_strip.h"
 
+#include "engine/chain/messages/shape_messages.h"
+
 #include <algorithm>
 
 namespace tovex {
@@ -101,6 +103,14 @@ std::vector<int> ShapeStrip::newOrder() {
     for (const int from : order) sorted.push_back(std::move(tiles[static_cast<std::size_t>(from)]));
     tiles = std::move(sorted);
     return order;
+}
+
+void ShapeStrip::postOrder(POST_COMMAND& panel) {
+    const std::vector<int> order = newOrder();
+    if (order.empty()) return;
+    command::ReorderShapes reordered{ .generator = generator, .count = static_cast<int>(order.size()) };
+    std::ranges::copy(order, reordered.order.begin());
+    panel.post(reordered);
 }
 
 void ShapeStrip::flashTile(int index, bool strong) {

@@ -35,6 +35,8 @@ public:
     std::vector<std::pair<int, float>> takeRates();  // tile and speed
     /// Where each shape stood before; empty when the drop has changed nothing.
     std::vector<int> newOrder();
+    /// Tells the engine of it, if there is one.
+    void postOrder(POST_COMMAND& panel);
 
     // --- From the engine
     void flashTile(int index, bool strong);

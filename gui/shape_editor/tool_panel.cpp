@@ -51,7 +51,7 @@ KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(wind
         addAndMakeVisible(child);
     addChildComponent(grid_panel);
     grid_panel.forwardTo(*this);
-    tiles.strip.onReorder = [this] { reorder(); };
+    tiles.strip.onReorder = [this] { tiles.postOrder(*this); };
     morph_holder.onChange = [this](float value, bool isLast) {
         if (current_sg == nullptr) return;
         if (isLast)
@@ -308,14 +308,6 @@ void KELO_SG_EDITOR_PROPS::confirmDeletion(int choice, int shape, int count) {
     context.prompts.confirm(*this, juce::translate(deletion.title),
                             juce::translate("The ") + juce::String(goingCount) + juce::translate(deletion.ending),
                             answer);
-}
-
-void KELO_SG_EDITOR_PROPS::reorder() {
-    const std::vector<int> order = tiles.newOrder();
-    if (current_sg == nullptr || order.size() < 2) return;
-    command::ReorderShapes reordered{ .generator = current_sg->settings, .count = static_cast<int>(order.size()) };
-    std::ranges::copy(order, reordered.order.begin());
-    post(reordered);
 }
 
 void KELO_SG_EDITOR_PROPS::sendRates() {

@@ -86,7 +86,6 @@ private:
     void selectShape();
     void askWhatToDelete();
     void confirmDeletion(int choice, int shape, int count);
-    void reorder();
     void sendRates();
 
     EditorContext& context;
