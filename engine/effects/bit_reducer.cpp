@@ -68,37 +68,30 @@ struct Reducer {
         bool operator==(const Settings&) const = default;
     } settings;
     double sampleRate = 44100.0;
-    // Both sides share them: the right side may begin with a value of the left.
-    int held = 0;
-    float heldSample = 0.0f;
+    int held = 0;  // samples since both sides took a new one
+    float heldSamples[2] = {};
 
     void process(float* left, float* right, int n) noexcept {
         if (settings.isOff) return;
         const float steps = std::exp2(16.0f * settings.bits + 0.1f) / 2.0f, half = 0.5f / steps;
         const double position = static_cast<double>(settings.rate);
         const int period = static_cast<int>(sampleRate / (position * position * position * 16314.0 + 70.0));
-        for (int i = 0; i < n; ++i)
-            for (float* samples : { left, right }) {
-                float s = samples[i];
+        float* const sides[] = { left, right };
+        for (int i = 0; i < n; ++i) {
+            const bool isNew = settings.rate >= 1.0f || period < held;
+            held = isNew ? 0 : held + 1;
+            for (int side : { 0, 1 }) {
+                float& s = sides[side][i];
                 if (settings.type > 0) s = std::clamp(shaped(s, settings.type), -1.0f, 1.0f);
                 if (settings.bits < 1.0f) {
+                    const float step = std::floor(std::abs(s) * steps + half) / steps - half;
                     // The faintest end of a tail would play at half a step.
-                    if (std::abs(s) < 1e-6f)
-                        s = 0.0f;
-                    else
-                        s = std::copysign(std::floor(std::abs(s) * steps + half) / steps - half, s);
+                    s = std::abs(s) < 1e-6f ? 0.0f : s > 0.0f ? step : -step;
                 }
-                if (settings.rate < 1.0f) {
-                    if (period < held) {
-                        heldSample = s;
-                        held = 0;
-                    } else {
-                        ++held;
-                    }
-                    s = heldSample;
-                }
-                samples[i] = s;
+                if (isNew) heldSamples[side] = s;
+                s = heldSamples[side];
             }
+        }
     }
 };
 
@@ -113,7 +106,7 @@ public:
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
         reducer.stage().held = 0;
-        reducer.stage().heldSample = 0.0f;
+        std::ranges::fill(reducer.stage().heldSamples, 0.0f);
         reducer.restart();
         levelSmoother.restart();
         offsetNow = 0.0f;

@@ -1,0 +1,88 @@
+#include "tests/effects/sound.h"
+
+namespace tovex {
+namespace {
+
+using namespace test;
+
+constexpr int bitReducerType = 8;
+constexpr double sampleRates[] = { 44100.0, 48000.0, 96000.0, 192000.0 };
+
+/// Passes everything, until a test asks for less.
+class BitReducer : public EffectPlayer {
+public:
+    explicit BitReducer(double sampleRate) : EffectPlayer(bitReducerType, sampleRate) {
+        for (const char* control : { "Bit", "Sample", "Level", "Dry/Wet" }) set(control, 1.0f);
+    }
+    /// Both sides once the effect has faded in.
+    Stereo settled(float left, float right) {
+        const std::size_t length = 1280;
+        return play(Stereo(std::vector<float>(length, left), std::vector<float>(length, right)));
+    }
+};
+
+// Worked out from the formulas in double precision.
+TEST(BitReducer, BendsTheSoundByItsFormulas) {
+    constexpr struct {
+        float at03, atMinus07;
+    } formulas[] = {
+        { 0.300000f, -0.700000f },  { 0.570634f, -1.000000f }, { 1.000000f, -1.000000f }, { 0.755577f, 0.000730f },
+        { 0.540048f, 0.999954f },   { 0.564462f, -0.968329f }, { 0.859466f, 0.963529f },  { 0.902537f, -0.925340f },
+        { -0.732778f, -1.000000f }, { -0.232294f, 1.000000f }, { 0.975221f, 0.975221f },  { 0.550334f, 0.715197f },
+        { 0.520744f, -0.742410f },  { 0.200000f, -0.600000f }, { 0.250000f, -0.246548f }, { 0.229803f, -0.545940f },
+        { -0.820000f, -0.020000f },
+    };
+    for (double rate : sampleRates)
+        for (std::size_t i = 0; i < std::size(formulas); ++i) {
+            BitReducer reducer(rate);
+            reducer.set("WS", static_cast<float>(i) / 16.0f);
+            const Stereo sound = reducer.settled(0.3f, -0.7f);
+            EXPECT_NEAR(sound.left.back(), formulas[i].at03, 2e-5f) << i;
+            EXPECT_NEAR(sound.right.back(), formulas[i].atMinus07, 2e-5f) << i;
+        }
+}
+
+// In the middle the "Bit" control leaves 8.1 bits. Every value but 0 lies half a step beside a whole one, and below
+// the sound's own.
+TEST(BitReducer, LeavesEvenStepsAndSilence) {
+    const float step = 2.0f / std::exp2(8.1f);
+    BitReducer reducer(48000.0);
+    reducer.set("Bit", 0.5f);
+    for (float level : { 0.2f, 0.5f, 0.9f, 1e-4f }) {
+        const Stereo sound = reducer.settled(level, -level);
+        const float steps = sound.left.back() / step;
+        EXPECT_NEAR(steps - std::floor(steps), 0.5f, 0.01f) << level;
+        EXPECT_NEAR(sound.left.back(), level - step, 0.55f * step) << level;
+        EXPECT_EQ(sound.right.back(), -sound.left.back());
+    }
+    EXPECT_EQ(reducer.settled(1e-7f, 0.0f).left.back(), 0.0f) << "the end of a tail doesn't play at half a step";
+}
+
+// Each side keeps its own sound, and blocks of any length sound the same.
+TEST(BitReducer, HoldsItsSamplesInTime) {
+    for (double rate : sampleRates)
+        for (float position : { 0.0f, 0.3f, 0.5f, 0.8f }) {
+            const double hz = std::pow(static_cast<double>(position), 3.0) * 16314.0 + 70.0;
+            const auto period = static_cast<std::size_t>(rate / hz) + 2;
+            std::vector<float> rise(16 * 1264), fall;
+            for (std::size_t i = 0; i < rise.size(); ++i) rise[i] = static_cast<float>(i) * 2e-5f;
+            for (float x : rise) fall.push_back(0.5f - x);
+            for (int sliceLength : { 64, 7 }) {
+                BitReducer reducer(rate);
+                reducer.set("Sample", position);
+                const Stereo sound = reducer.play(Stereo(rise, fall), nullptr, sliceLength);
+                std::size_t last = 0;
+                for (std::size_t i = 4000; i < rise.size(); ++i) {
+                    if (sound.left[i] == sound.left[i - 1]) continue;
+                    ASSERT_TRUE(last == 0 || i - last == period) << i - last << " for " << period << " at " << rate;
+                    ASSERT_EQ(sound.left[i], rise[i]);
+                    ASSERT_EQ(sound.right[i], fall[i]);
+                    last = i;
+                }
+                EXPECT_GT(last, 0u);
+            }
+        }
+}
+
+}  // namespace
+}  // namespace tovex
