@@ -1,6 +1,7 @@
 // What both rooms do to the sound before it enters: one control leads from dull through plain to thin.
 #pragma once
 
+#include "engine/dsp/comb_reverb.h"
 #include "engine/effects/mixing.h"
 
 #include <algorithm>
@@ -13,6 +14,7 @@ class ToneStage {
 public:
     void set_Samplerate(double newSampleRate) noexcept {
         sampleRate = static_cast<float>(newSampleRate);
+        roomRate = sampleRate / static_cast<float>(kqv::dsp::spat::fv::lengthMultiple(newSampleRate));
         isFresh = true;
     }
     void clear() noexcept {
@@ -57,13 +59,14 @@ private:
 
     Tuning tuningAt(float colour) const noexcept {
         const float bend = 0.3f * colour + 0.19f;
-        const float hz = std::clamp(0.22f * sampleRate * bend * bend + 0.2f, 41.0f, 10000.0f);
+        const float hz = std::clamp(0.22f * roomRate * bend * bend + 0.2f, 41.0f, 10000.0f);
         const float u = 3.141f * std::min(hz / (2.0f * sampleRate), 0.25f), square = u * u;
         const float speed = 2.0f * u * (1.0f - 0.16605f * square + 0.00761f * square * square);
         return { speed, std::min(2.0f / speed - speed / 2.0f, 0.66251934f) };
     }
 
     float sampleRate = 44100.0f;
+    float roomRate = 44100.0f;  // what the colours are tuned for; at twice the rate they'd lie an octave higher
     std::array<Side, 2> sides;
     Tuning tuning;
     StepSmoother smoother;

@@ -64,8 +64,7 @@ public:
         const float tapOffset = 0.02f * rest + 100.0f * random2;
         for (std::size_t i = 0; i < tapDelays.size(); ++i) {
             const double samples = static_cast<double>(tapOffset + tapBases[i]) * sampleRate / multiple * 0.01;
-            const int wanted = static_cast<int>(std::ceil(samples)) % tapLength;
-            tapDelays[i] = (wanted == 0 ? tapLength : wanted) * multiple;
+            tapDelays[i] = static_cast<int>(std::ceil(samples)) % tapLength * multiple;
         }
     }
     void clear() noexcept {
@@ -80,7 +79,7 @@ public:
         }
         taps.write(x);
         float sum = 0.0f;
-        for (int delay : tapDelays) sum += taps.read(std::min(delay + 1, taps.length()));
+        for (int delay : tapDelays) sum += taps.read(delay + 1);
         return sum * outputGain;
     }
 
@@ -90,7 +89,7 @@ private:
     std::array<Ring, 4> diffusers;
     Ring taps;
     std::array<int, 4> delays{ 1, 1, 1, 1 };
-    std::array<int, 8> tapDelays{ 1, 1, 1, 1, 1, 1, 1, 1 };
+    std::array<int, 8> tapDelays{};
 };
 
 class Zazure_FX_Reverb final : public EffectObject {
