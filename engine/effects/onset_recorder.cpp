@@ -44,6 +44,7 @@ void OnsetRecorder::endHere() noexcept {
 void OnsetRecorder::listen(const float* left, const float* right, int n, const Settings& settings) noexcept {
     if (!worker.isReading()) pool.free(stillRead);
     isStereo = settings.isStereo;
+    if (settings.isRecording) pool.expectSound();
     continueSorting();
     if (isCapturing && !settings.isRecording) endHere();
     for (int done = 0; done < n;) {

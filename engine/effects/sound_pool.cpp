@@ -3,9 +3,8 @@
 namespace tovex {
 
 SoundPool::SoundPool()
-    : samples(takePages(std::size_t{ 2 } * pieceFrames * capacity)),
-      following(std::make_unique_for_overwrite<int[]>(capacity)) {
-    if (samples == nullptr) untouched = capacity;
+    : samples(std::size_t{ 2 } * pieceFrames * capacity), following(std::make_unique_for_overwrite<int[]>(capacity)) {
+    if (samples.get() == nullptr) untouched = capacity;
 }
 
 bool SoundPool::append(PieceChain& chain, const float* left, const float* right) noexcept {

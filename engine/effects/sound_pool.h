@@ -2,7 +2,7 @@
 // moves none of them.
 #pragma once
 
-#include "engine/dsp/system_pages.h"
+#include "engine/dsp/recording_pages.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -21,6 +21,8 @@ public:
 
     SoundPool();  // without memory it holds nothing. Not on the audio thread
 
+    /// There will be more to keep. [audio]
+    void expectSound() noexcept { samples.reach(std::size_t{ 2 } * pieceFrames * static_cast<std::size_t>(untouched)); }
     /// False when every piece is taken. [audio]
     bool append(PieceChain& chain, const float* left, const float* right) noexcept;
     /// Adds `added` to the end of `chain`, and leaves it empty. [audio]
@@ -35,7 +37,7 @@ public:
 private:
     static constexpr int capacity = 26460000 / pieceFrames;  // ten minutes at 44.1 kHz
 
-    SystemPages samples;
+    RecordingPages samples;
     std::unique_ptr<int[]> following;
     int untouched = 0;  // from here on no piece was ever taken, and none has memory yet
     int freed = -1;

@@ -37,8 +37,8 @@ void save(const Take& take) noexcept {
 
 Take::Take(double newSampleRate) noexcept : sampleRate(newSampleRate) {
     const auto samples = static_cast<std::int64_t>(longestSeconds * newSampleRate);
-    for (SystemPages* const side : { &left, &right }) *side = takePages(static_cast<std::size_t>(samples));
-    if (left != nullptr && right != nullptr) capacity = samples;
+    for (RecordingPages* const side : { &left, &right }) *side = RecordingPages(static_cast<std::size_t>(samples));
+    if (left.get() != nullptr && right.get() != nullptr) capacity = samples;
 }
 
 // ------------------------------------------------------------------------------------------------ to the disk
@@ -122,6 +122,8 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
     if (!isCapturing) return;
     if (isArmed) {
         const int count = static_cast<int>(std::min<std::int64_t>(audio.n, take.capacity - take.length));
+        for (RecordingPages* const side : { &take.left, &take.right })
+            side->reach(static_cast<std::size_t>(take.length));
         float *const left = take.left.get() + take.length, *const right = take.right.get() + take.length;
         for (int i = 0; i < count; ++i) {
             left[i] = finiteOr(audio.left[i] * gain.at(i), 0.0f);

@@ -2,8 +2,8 @@
 // own.
 #pragma once
 
+#include "engine/dsp/recording_pages.h"
 #include "engine/dsp/spsc_ring.h"
-#include "engine/dsp/system_pages.h"
 #include "engine/effects/effect_object.h"
 
 #include <juce_core/juce_core.h>
@@ -17,7 +17,7 @@ struct Take {
     Take() = default;
     explicit Take(double newSampleRate) noexcept;
 
-    SystemPages left, right;
+    RecordingPages left, right;
     std::int64_t capacity = 0;  // samples, 0 when there was no memory
     double sampleRate = 0.0;
     std::int64_t length = 0;  // samples from the start of the bar
