@@ -1,5 +1,7 @@
 #include "engine/modules/compex.h"
 
+#include "engine/dsp/simd_math.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -35,12 +37,58 @@ constexpr float silence = -14.0f, quiet = -10.0f;
 CompexDesc::CompexDesc() : ModuleDesc(identity) {}
 Compex::Compex(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
-float Compex::Curve::gain(float level) const noexcept {
-    const float above = level - threshold;
-    const float outer = (above < 0.0f ? slopeBelow : slopeAbove) * above,
-                inner = (knee2 * above + knee1) * above + knee0;
-    const float change = (std::abs(above) < kneeHalf ? inner : outer) - above;
-    return std::clamp(change, -16.0f, 8.0f) * std::clamp((level - silence) / (quiet - silence), 0.0f, 1.0f) + makeup;
+Float4 Compex::Curve::gain(Float4 level) const noexcept {
+    const Float4 above = level - Float4(threshold), below(slopeBelow), beyond(slopeAbove);
+    const Float4 slope = above.lanes < 0.0f ? below.lanes : beyond.lanes,
+                 inner = (Float4(knee2) * above + Float4(knee1)) * above + Float4(knee0);
+    const Float4 bent = abs(above).lanes < kneeHalf ? inner.lanes : (slope * above).lanes;
+    const Float4 heard = limited((level - Float4(silence)) * Float4(1.0f / (quiet - silence)), Float4(), Float4(1.0f));
+    return limited(bent - above, Float4(-16.0f), Float4(8.0f)) * heard + Float4(makeup);
+}
+
+// The same form as dsp::iir::StateVariable, less what a low-pass doesn't need.
+void Compex::Smoother::tune(double cornerHz, double sampleRate) noexcept {
+    constexpr double damping = 1.85;
+    const double g = 1.0 / dsp::prewarp(cornerHz, sampleRate), scale = 2.0 / (1.0 + g * (g + damping));
+    tuning.set({ g * scale, -g * (g + damping) * scale, g * g * scale });
+}
+
+template <typename Next>
+void Compex::Smoother::process(float* out, int length, bool isSteady, Next next) noexcept {
+    tuning.begin(length, isSteady);
+    auto way = tuning.way();
+    for (std::size_t i = 0; i < way.now.size(); ++i)
+        way.now[i] = way.now[i] - way.step[i] * Float4(0.0f, 2.0f, 4.0f, 6.0f);
+    Float4 nowBand = band, nowLow = low, last, beforeLast;  // the compiler can't keep members in registers here
+    const auto step = [&](float x) {
+        const auto& [g0, g1, g2] = way.next();
+        const Float4 rise = dsp::shiftIn(x, beforeLast) - nowLow, lastBand = nowBand, lastLow = nowLow;
+        nowBand = (lastBand + g1 * lastBand) + g0 * rise;
+        nowLow = (lastLow + g0 * lastBand) + g2 * rise;
+        beforeLast = last;
+        last = Float4(0.5f) * (lastLow + nowLow);
+    };
+    // While the block hasn't reached a lane, or has left it, its memory stays.
+    constexpr int behind = 6;
+    const auto stepSomeLanes = [&](int i) {
+        const Float4 lastBand = nowBand, lastLow = nowLow;
+        step(i < length ? next(i) : 0.0f);
+        const int first = (i - length + 2) / 2, final = i / 2;
+        nowBand = dsp::mergeLanes(first, final, nowBand, lastBand);
+        nowLow = dsp::mergeLanes(first, final, nowLow, lastLow);
+    };
+    int i = 0;
+    for (; i < behind; ++i) stepSomeLanes(i);
+    for (; i < length; ++i) {
+        step(next(i));
+        out[i - behind] = dsp::lastLane(last);
+    }
+    for (; i < length + behind; ++i) {
+        stepSomeLanes(i);
+        out[i - behind] = dsp::lastLane(last);
+    }
+    band = nowBand;
+    low = nowLow;
 }
 
 void Compex::update(Groups changed) noexcept {
@@ -54,8 +102,7 @@ void Compex::update(Groups changed) noexcept {
         attack = shareOf(up);
         release = shareOf(down);
         const double cornerHz = std::clamp(1.0 / std::min(up, down), 1.0, 2000.0);
-        for (auto& smoother : smoothers)
-            smoother.tune({ 1.0, 0.0, 0.0, 1.0, 1.85, 1.0 }, dsp::prewarp(cornerHz, sampleRate));
+        smoother.tune(cornerHz, sampleRate);
     }
     if (!changed[curveGroup]) return;
     const float above = static_cast<float>(value(ratioHigh)), below = static_cast<float>(value(ratioLow));
@@ -78,38 +125,49 @@ void Compex::update(Groups changed) noexcept {
 
 void Compex::clear() noexcept {
     power = 0.0f;
-    for (auto& smoother : smoothers) smoother.clear_buffers();
+    smoother.clear();
 }
 
 void Compex::findPower(const float* const* in, int n, bool isSteady, float* powers) noexcept {
+    const float *const left = in[0], *const right = in[1], up = attack, down = release;
     float now = power;
-    for (int i = 0; i < n; ++i) {
-        const float rise = 0.5f * (in[0][i] * in[0][i] + in[1][i] * in[1][i]) + 1e-30f - now;
-        powers[i] = now += rise * (rise > 0.0f ? attack : release);
-    }
+    smoother.process(powers, n, isSteady, [&](int i) {
+        const float rise = 0.5f * (left[i] * left[i] + right[i] * right[i]) + 1e-30f - now;
+        const float risen = rise * up, fallen = rise * down;  // both at once: the next sample waits for this one
+        return now += rise > 0.0f ? risen : fallen;
+    });
     power = now;
-    auto sections = smoothers;
-    for (auto& section : sections) section.begin(n, isSteady);
-    for (int i = 0; i < n; ++i) {
-        Float4 x(powers[i]);
-        for (auto& section : sections) x = section.process_sample(x);
-        powers[i] = dsp::firstLane(x);
-    }
-    smoothers = sections;
 }
 
 void Compex::process(const Block& block) noexcept {
-    float levels[maxBlock], gains[maxBlock];
-    findPower(block.in, block.n, block.isSteady, levels);
-    for (int i = 0; i < block.n; ++i) levels[i] = 0.5f * dsp::fastLog2(levels[i]);
+    alignas(16) float powers[maxBlock]{}, gains[maxBlock];
+    findPower(block.in, block.n, block.isSteady, powers);
     dsp::Ramp share = curve.over(block.n, block.isSteady);
     const Curve now = curve.now(), before = curve.before();
-    for (int i = 0; i < block.n; ++i) gains[i] = dsp::fastExp2(now.gain(levels[i]));
-    if (share.value < 1.0f)
-        for (int i = 0; i < block.n; ++i) {
-            const float old = dsp::fastExp2(before.gain(levels[i]));
-            gains[i] = old + share.next() * (gains[i] - old);
+
+    float highest = 0.0f;
+    for (const float x : powers) highest = std::max(highest, x);
+    const float loudest = 0.5f * dsp::fastLog2(highest);
+    if (now.restsUpTo(loudest) && before.restsUpTo(loudest) && now.makeup == before.makeup) {
+        const float gain = dsp::fastExp2(now.makeup);
+        for (int side : { 0, 1 })
+            for (int i = 0; i < block.n; ++i) block.out[side][i] = block.in[side][i] * gain;
+        return;
+    }
+    const Float4 tiny(1e-8f);  // rounding can leave a little less than nothing
+    const bool isMoving = share.value < 1.0f;
+    Float4 part = Float4(share.value) + Float4(share.step) * Float4(1.0f, 2.0f, 3.0f, 4.0f);
+    for (int i = 0; i < block.n; i += 4) {
+        const Float4 x = Float4::load(powers + i);
+        const Float4 level = Float4(0.5f) * dsp::fastLog2(x.lanes > 0.0f ? x.lanes : tiny.lanes);
+        Float4 gain = dsp::fastExp2(now.gain(level));
+        if (isMoving) {
+            const Float4 old = dsp::fastExp2(before.gain(level));
+            gain = old + part * (gain - old);
+            part = part + Float4(4.0f * share.step);
         }
+        gain.store(gains + i);
+    }
     for (int side : { 0, 1 })
         for (int i = 0; i < block.n; ++i) block.out[side][i] = block.in[side][i] * gains[i];
 }

@@ -6,8 +6,6 @@
 #include "engine/dsp/glide.h"
 #include "engine/modules/effect_module.h"
 
-#include <array>
-
 namespace kqv::pi::cpx {
 
 class CompexDesc final : public ModuleDesc {
@@ -26,7 +24,25 @@ private:
         float kneeHalf = 0.005f, knee0 = 0.0f, knee1 = 1.0f, knee2 = 0.0f;
 
         bool operator==(const Curve&) const = default;
-        float gain(float level) const noexcept;
+        /// Of four samples.
+        dsp::Float4 gain(dsp::Float4 level) const noexcept;
+        /// Nothing but the makeup acts up to this level.
+        bool restsUpTo(float level) const noexcept { return slopeBelow == 1.0f && level < threshold - kneeHalf; }
+    };
+
+    /// Four low-passes of second order in series. They work side by side, each two samples behind the one before, so
+    /// that none waits for another.
+    class Smoother {
+    public:
+        void tune(double cornerHz, double sampleRate) noexcept;
+        void clear() noexcept { band = low = {}; }
+        /// `next` gives the samples, one after the other.
+        template <typename Next>
+        void process(float* out, int length, bool isSteady, Next next) noexcept;
+
+    private:
+        dsp::iir::MovingTuning<3> tuning;
+        dsp::Float4 band, low;
     };
 
     void prepare(double newSampleRate, int) override { sampleRate = newSampleRate; }
@@ -41,7 +57,7 @@ private:
     double sampleRate = 44100.0;
     float attack = 1.0f, release = 1.0f;  // share of the way in each sample
     float power = 0.0f;
-    std::array<dsp::iir::StateVariable, 4> smoothers;
+    Smoother smoother;
     dsp::Choice<Curve> curve;
 };
 

@@ -109,6 +109,16 @@ void CurveReader::follow(const float* positions, float* values, int count) noexc
     for (int i = 0; i < count; ++i) values[i] = at(positions[i]);
 }
 
+bool CurveReader::neverFalls() const noexcept {
+    if (wraps) return false;
+    float reached = 0.0f;
+    for (const KELO_SHAPE_SEGMENT_Store& s : shape->segments) {
+        if (!isStraightLine(s, 0.0f) || s.y1 < reached || s.y2 < s.y1) return false;
+        reached = s.y2;
+    }
+    return true;
+}
+
 void CurveReader::run(double start, double advance, float* values, int count) noexcept {
     for (int i = 0; i < count;) {
         const float x = curvePosition(turn(start + i * advance));

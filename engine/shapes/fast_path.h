@@ -39,6 +39,9 @@ public:
     /// The same for `count` positions at once. `values` may not be `positions`.
     void follow(const float* positions, float* values, int count) noexcept;
 
+    /// A higher position never gives a lower value. Looks at each segment.
+    bool neverFalls() const noexcept;
+
     /// `count` samples of an LFO that starts at `start` and moves on by `advance` cycles with each.
     void run(double start, double advance, float* values, int count) noexcept;
 

@@ -64,6 +64,20 @@ struct Follower {
         }
     }
 
+    /// While a loudness falls slowly, most slices lie wholly below it, and nobody needs to read their curve.
+    bool staysAbove(CurveReader& curve, const float* positions, int count) const noexcept {
+        const float lowest = position - fall * static_cast<float>(count);
+        if (inertia != 1.0f || fall >= 1.0f || curve.at(positions[0]) > lowest || !curve.neverFalls()) return false;
+        float highest = positions[0];
+        for (int i = 1; i < count; ++i) highest = std::max(highest, positions[i]);
+        return curve.at(highest) <= lowest;
+    }
+    void sink(float* positions, int count) noexcept {
+        for (int i = 0; i < count; ++i) positions[i] = position - fall * static_cast<float>(i + 1);
+        position = positions[count - 1];
+        velocity = 0.0f;
+    }
+
     void step(float target) noexcept {
         if (inertia != 1.0f) return swing(target);
         position = std::clamp(target, position - fall, position + rise);
@@ -166,17 +180,23 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
         out_per_sample = 0;
     } else {
         const int last = run.n - 1, count = run.n + 1;  // one more than the slice has: the next one's first sample
-        if (perSample == 1)
+        value_in = positions[last * perSample];
+        Follower follower{ value_follow, velocity, rise_step, fall_step, inertia };
+        const bool isSinking = perSample == 1 && follower.staysAbove(curve, positions, count);
+        const auto move = [&](float* targets, int length) {
+            isSinking ? follower.sink(targets, length) : follower.run(targets, length);
+        };
+        if (isSinking)
+            out[last] = curve.at(value_in);
+        else if (perSample == 1)
             curve.follow(positions, out, count);
         else
             std::fill_n(out, count, target);
-        value_in = positions[last * perSample];
         value_out = out[last];
-        Follower follower{ value_follow, velocity, rise_step, fall_step, inertia };
-        follower.run(out, run.n);
+        move(out, run.n);
         value_follow = follower.position;
         velocity = follower.velocity;
-        follower.run(out + run.n, 1);
+        move(out + run.n, 1);
         out_per_sample = 1;
         next = follower.position;
     }
