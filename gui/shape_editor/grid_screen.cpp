@@ -13,7 +13,7 @@
 namespace tovex {
 namespace {
 
-constexpr float previewSeconds = 0.094f;  // between two previews: each one is composed
+constexpr double previewMs = 78.0;  // between two previews, since each one is composed; they leave with a frame
 constexpr float cardBegins = 1.5f * std::numbers::pi_v<float>, cardEnds = 8.0f;
 constexpr int hivesOfANotch = 1413;  // so that the wheel soon shows something else
 
@@ -131,11 +131,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::resized() {
     buttons[done] = { width - doneSide - 0.017f * height, 0.05f * doneSide + 0.0884f * height, doneSide,
                       0.9f * doneSide };
 
-    // The honeycomb fills what the margins leave, whatever has changed: width or height.
-    const float top = std::max(0.0259f * height, headerHeight);
-    const juce::Rectangle<float> room(0.07f * height, top, width - 0.14f * height, height - 2.0f * top);
-    honeycomb_to_screen = room.isEmpty() ? juce::AffineTransform()
-                                         : juce::RectanglePlacement().getTransformToFit(honeycomb::bounds(), room);
+    honeycomb_to_screen = honeycomb::placeOn(width, height);  // whatever has changed: width or height
     picture_scale = 0.0f;
 }
 
@@ -190,6 +186,15 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseMove(const juce::MouseEvent& event) {
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::askForPreview(int level, int code, bool isCell) {
     preview = Preview{ sg_data->settings, level, code, isCell };
     ticks.wake();
+    sendPreview();
+}
+
+void KELO_SG_EDITOR_WAVLOOM_SCREEN::sendPreview() {
+    const double now = juce::Time::getMillisecondCounterHiRes();
+    if (!preview || now - previewedMs < previewMs) return;
+    post(command::PreviewGridCode{ preview->generator, preview->level, preview->code, preview->isCell });
+    preview.reset();
+    previewedMs = now;
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseDown(const juce::MouseEvent& event) {
@@ -338,12 +343,7 @@ bool KELO_SG_EDITOR_WAVLOOM_SCREEN::stepFades(float seconds) {
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::frame(float seconds) {
-    preview_cooldown = std::max(0.0f, preview_cooldown - seconds);
-    if (preview && preview_cooldown == 0.0f) {
-        post(command::PreviewGridCode{ preview->generator, preview->level, preview->code, preview->isCell });
-        preview.reset();
-        preview_cooldown = previewSeconds;
-    }
+    sendPreview();
     if (!isSeen(*this)) {
         if (!preview) ticks.sleep();
         return;

@@ -57,7 +57,6 @@ private:
     };
     enum Button { help, trace, recall, back, done, buttonCount };
     static constexpr int noButton = -1;
-    static constexpr float headerHeight = 18.0f;  // pixels: room for a line of text in the smallest window
 
     // --- Input (grid_screen.cpp)
     const KELO_SHAPE_Store* gridShape() const;
@@ -67,6 +66,7 @@ private:
     void press(Button button, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape);
     void pressCell(int cell, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape);
     void askForPreview(int level, int code, bool isCell);
+    void sendPreview();  // if it's its turn
     void refuse();
     void record(const KELO_SHAPE_Store& shape, int code);
     bool isCancelling() const;  // what the button at the top says
@@ -118,7 +118,7 @@ private:
         bool isCell;
     };
     std::optional<Preview> preview;  // waits for its turn
-    float preview_cooldown = 0.0f;   // seconds
+    double previewedMs = 0.0;        // when the last one was sent
     float wheel_accumulator = 0.5f;
 
     // Switches, remembered as files

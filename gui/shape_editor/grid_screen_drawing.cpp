@@ -32,6 +32,8 @@ float cube(float x) {
 
 /// How far the honeycomb has grown when a zoom ends.
 constexpr float zoomed = 28.0f;
+/// Below this opacity it isn't worth filling a whole screen.
+constexpr float invisible = 0.02f;
 
 }  // namespace
 
@@ -60,34 +62,47 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::preparePictures(float displayScale) {
     const int height = juce::roundToInt(static_cast<float>(getHeight()) * displayScale);
     if (width < 1 || height < 1) return;
 
-    // Thousands of edges are drawn once, and then only tinted. Ready-tinted pictures draw ten times faster than a mask.
-    const AffineTransform place = honeycomb_to_screen.scaled(displayScale);
-    const auto mask = [&](float cellAlpha, float bandAlpha) {
-        juce::Image picture(juce::Image::SingleChannel, width, height, true);
-        juce::Graphics g(picture);
-        g.setColour(Colours::white.withAlpha(0.61f));
-        g.strokePath(honeycomb::walls(), juce::PathStrokeType(place.mat00), place);
-        g.setColour(Colours::white.withAlpha(cellAlpha));
-        g.fillPath(honeycomb::cells(false), place);
-        g.setColour(Colours::white.withAlpha(bandAlpha));
-        if (bandAlpha > 0.0f) g.fillPath(honeycomb::cells(true), place);
-        return picture;
+    // Ready-tinted pictures draw ten times faster than a mask. Thousands of edges would take a quarter of a second, in
+    // every frame of a window that is being resized: so each pixel is asked how far it is from the nearest wall.
+    const AffineTransform place = honeycomb_to_screen.scaled(displayScale), toHoneycomb = place.inverted();
+    const auto alphaOf = [pixels = place.mat00](float unitsInside, float strength) {
+        return strength * juce::jlimit(0.0f, 1.0f, 0.5f + pixels * unitsInside);
     };
-    const auto tinted = [&](const juce::Image& alpha, int level) {
-        juce::Image picture(juce::Image::ARGB, width, height, true);
-        juce::Graphics g(picture);
-        g.setColour(WLM_get_level_colour(level, 1.0f));
-        g.drawImageAt(alpha, 0, 0, true);
-        return picture;
+    std::array<std::array<juce::PixelARGB, 256>, 3> tints;
+    for (std::size_t level = 0; level < tints.size(); ++level)
+        for (std::size_t alpha = 0; alpha < 256; ++alpha)
+            tints[level][alpha] =
+                WLM_get_level_colour(static_cast<int>(level), static_cast<float>(alpha) / 255.0f).getPixelARGB();
+    const auto open = [&](juce::Image& picture) {
+        picture = juce::Image(juce::Image::ARGB, width, height, false);
+        return juce::Image::BitmapData(picture, juce::Image::BitmapData::writeOnly);
     };
-    const juce::Image plain = mask(0.17f, 0.0f);
-    for (int level = 0; level < 3; ++level) level_pictures[static_cast<std::size_t>(level)] = tinted(plain, level);
-    style_picture = tinted(mask(0.25f, 0.44f), grid::style);
+    const juce::Image::BitmapData levels[] = { open(level_pictures[0]), open(level_pictures[1]),
+                                               open(level_pictures[2]) };
+    const juce::Image::BitmapData styles = open(style_picture);
+    const auto set = [](const juce::Image::BitmapData& picture, int x, int y, juce::PixelARGB colour) {
+        *reinterpret_cast<juce::PixelARGB*>(picture.getPixelPointer(x, y)) = colour;
+    };
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const auto middle = juce::Point(static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f);
+            const auto [cell, toWall] = honeycomb::nearestCell(middle.transformedBy(toHoneycomb));
+            const float wall = alphaOf(0.5f - std::abs(toWall), 0.61f);
+            const float body = cell == 0 ? 0.0f : alphaOf(toWall - 1.169f, 1.0f);
+            const auto shade = [&](float strength) {
+                return static_cast<std::size_t>(255.0f * (wall + strength * body) + 0.5f);
+            };
+            for (std::size_t level = 0; level < tints.size(); ++level)
+                set(levels[level], x, y, tints[level][shade(0.17f)]);
+            set(styles, x, y, tints[grid::style][shade(grid::styleOf(cell) % 2 == 1 ? 0.58f : 0.25f)]);
+        }
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawPicture(juce::Graphics& g, const juce::Image& picture,
                                                 const AffineTransform& place, float alpha) {
     if (alpha <= 0.0f) return;
+    const juce::Graphics::ScopedSaveState saved(g);
+    g.setImageResamplingQuality(juce::Graphics::lowResamplingQuality);  // only what moves fast needs any
     g.setOpacity(std::min(alpha, 1.0f));
     g.drawImageTransformed(picture, AffineTransform::scale(1.0f / picture_scale).followedBy(place));
 }
@@ -263,7 +278,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawMarker(juce::Graphics& g, const Scene& s
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawCellsNear(juce::Graphics& g, const AffineTransform& place,
                                                   juce::Colour colour) {
-    if (colour.getFloatAlpha() < 0.02f) return;
+    if (colour.getFloatAlpha() < invisible) return;
     // Blown up, only few cells remain in sight, and their edges are sharp.
     const AffineTransform toScreen = honeycomb_to_screen.followedBy(place);
     const float radius = honeycomb::cellRadius * toScreen.mat00;
@@ -297,13 +312,18 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawZoom(juce::Graphics& g, const Scene& sce
     const AffineTransform place = zoom(t);
     drawPicture(g, level_pictures[static_cast<std::size_t>(inner)], zoom(1.0f).inverted().followedBy(place),
                 innerAlpha);
-    drawCellsNear(g, place, WLM_get_level_colour(outer, cube(1.0f - t)));
+    constexpr float mostGrowth = 3.5f;  // for two frames nobody sees pixels, and there are too many cells to draw each
+    if (place.mat00 < mostGrowth)
+        drawPicture(g, level_pictures[static_cast<std::size_t>(outer)], place, cube(1.0f - t));
+    else
+        drawCellsNear(g, place, WLM_get_level_colour(outer, cube(1.0f - t)));
 
+    if (1.0f - t < invisible) return;
     juce::Path marker = fitted(hexagon(), boxAround(cell.centre, 2.0f * cell.radius * (1.0f + 0.7f * t)));
     marker.applyTransform(place);
     const juce::Colour colour = WLM_get_level_colour(inner, (1.0f - std::sqrt(std::sqrt(t))) * 0.5f * (1.0f - t));
     g.setColour(colour);
-    g.fillPath(marker);
+    if (colour.getFloatAlpha() >= invisible) g.fillPath(marker);
     g.setColour(Colours::white.interpolatedWith(colour.withAlpha(1.0f), t).withAlpha(1.0f - t));
     g.strokePath(marker, juce::PathStrokeType(0.2f * cell.radius * (1.0f + zoomed * t)));
 }
@@ -408,7 +428,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
         "Click to select another morphing, Right+Click to go back"
     };
     const Box header = Box::leftTopRightBottom(area(help).getX() + 1.8f * side, 0.0f, area(done).getX() - 0.5f * side,
-                                               std::max(0.04f * scene.height, headerHeight));
+                                               std::max(0.04f * scene.height, honeycomb::headerHeight));
     g.setFont(editorFont(FontRole::text, std::max(12.0f, 0.034f * scene.height)));
     g.setColour(
         WLM_get_level_colour(scene.level, 1.0f).interpolatedWith(Colours::white, 0.5f).withAlpha(1.0f - over(help)));

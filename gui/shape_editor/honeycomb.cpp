@@ -13,13 +13,21 @@ constexpr int lastRowOf(int style) {
     return style == 7 ? grid::rowCount - 1 : style * 3 + 2;
 }
 
-template <typename Visit>
-void eachCell(Visit visit) {
-    for (int cell = 1; cell < grid::patternCount; ++cell) visit(cell, centreOf(cell));
-}
-
 void addHexagon(juce::Path& path, juce::Point<float> centre, float radius) {
     path.addPolygon(centre, 6, radius);
+}
+
+/// In the row above the point or the one below it, and there in the nearest column.
+template <typename Distance>
+std::pair<int, float> nearest(juce::Point<float> point, Distance distance) {
+    const int above = std::clamp(static_cast<int>((point.y - cellRadius) / rowHeight), 0, grid::rowCount - 2);
+    std::pair<int, float> found{ -1, std::numeric_limits<float>::max() };
+    for (int row = above; row <= above + 1; ++row) {
+        const float column = (point.x - centreOf(row * grid::columnCount).x) / cellWidth + 0.5f;
+        const int cell = row * grid::columnCount + std::clamp(static_cast<int>(column), 0, grid::columnCount - 1);
+        if (const float away = distance(centreOf(cell) - point); away < found.second) found = { cell, away };
+    }
+    return found;
 }
 
 }  // namespace
@@ -32,18 +40,18 @@ juce::Point<float> centreOf(int cell) {
 }
 
 int cellAt(juce::Point<float> point) {
-    int nearest = -1;
-    float least = cellRadius;
-    const int middle = juce::roundToInt((point.y - cellRadius) / rowHeight);
-    for (int row = std::max(0, middle - 1); row <= std::min(grid::rowCount - 1, middle + 1); ++row)
-        for (int column = 0; column < grid::columnCount; ++column) {
-            const int cell = row * grid::columnCount + column;
-            const float distance = centreOf(cell).getDistanceFrom(point);
-            if (distance >= least) continue;
-            least = distance;
-            nearest = cell;
-        }
-    return nearest;
+    const auto [cell, away] = nearest(point, [](juce::Point<float> way) { return way.getDistanceFromOrigin(); });
+    return away < cellRadius ? cell : -1;
+}
+
+NearestCell nearestCell(juce::Point<float> point) {
+    // Walls stand at right angles to three directions.
+    const auto [cell, away] = nearest(point, [](juce::Point<float> way) {
+        const float across = std::abs(way.x), down = std::abs(way.y);
+        return std::max(across, 0.5f * across + 0.8660254f * down);
+    });
+    constexpr float firstRadius = 2.2f;
+    return { cell, cell == 0 ? firstRadius - point.getDistanceFrom(centreOf(0)) : 0.5f * cellWidth - away };
 }
 
 juce::Rectangle<float> bounds() {
@@ -51,19 +59,10 @@ juce::Rectangle<float> bounds() {
     return { left - 0.5f * cellWidth, 0.0f, right - left + cellWidth, centreOf(grid::patternCount - 1).y + cellRadius };
 }
 
-juce::Path walls() {
-    juce::Path path;
-    path.addEllipse(juce::Rectangle<float>(4.4f, 4.4f).withCentre(centreOf(0)));
-    eachCell([&path](int, juce::Point<float> centre) { addHexagon(path, centre, cellRadius); });
-    return path;
-}
-
-juce::Path cells(bool everyOtherStyle) {
-    juce::Path path;
-    eachCell([&](int cell, juce::Point<float> centre) {
-        if (!everyOtherStyle || grid::styleOf(cell) % 2 == 1) addHexagon(path, centre, 3.65f);
-    });
-    return path;
+juce::AffineTransform placeOn(float width, float height) {
+    const float top = std::max(0.0259f * height, headerHeight);
+    const juce::Rectangle<float> room(0.07f * height, top, width - 0.14f * height, height - 2.0f * top);
+    return room.isEmpty() ? juce::AffineTransform() : juce::RectanglePlacement().getTransformToFit(bounds(), room);
 }
 
 juce::Path allBut(int style) {

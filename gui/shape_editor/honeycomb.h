@@ -9,19 +9,24 @@
 namespace tovex::honeycomb {
 
 inline constexpr float cellRadius = 5.0f;
+inline constexpr float headerHeight = 18.0f;  // pixels of the screen: room for a line of text in the smallest window
 
 /// A number that is no cell counts as the first one.
 juce::Point<float> centreOf(int cell);
 /// The cell under a point, or -1.
 int cellAt(juce::Point<float> point);
 
+struct NearestCell {
+    int cell;
+    float toWall;  // how far inside its wall the point lies; negative outside
+};
+NearestCell nearestCell(juce::Point<float> point);
+
 /// Around the walls of all cells.
 juce::Rectangle<float> bounds();
+/// To the middle of a screen of this size, between its margins.
+juce::AffineTransform placeOn(float width, float height);
 
-/// The walls of all cells. The first one, which stands for "not chosen", is a small ring.
-juce::Path walls();
-/// The cells themselves, a little smaller; only those of every other style if asked.
-juce::Path cells(bool everyOtherStyle);
 /// All cells but those of one style, up to the edges of the screen.
 juce::Path allBut(int style);
 

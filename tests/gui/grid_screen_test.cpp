@@ -84,7 +84,7 @@ TEST_F(GridEditor, ClicksOnCellsLeadFromLevelToLevel) {
     };
     const Case cases[] = {
         { 0, left, { sent("1067 0 ", 1) } },
-        { 0, right, { "1068" } },
+        { 0, right, { sent("1071 0 ", 1), "1068" } },
         { 1, left, { sent("1070 1 ", 2) } },
         { 1, right, { sent("1067 1 ", 2) } },
         { 1, left | shift, { sent("1067 1 ", 2) } },
@@ -100,15 +100,18 @@ TEST_F(GridEditor, ClicksOnCellsLeadFromLevelToLevel) {
     }
 }
 
-TEST_F(GridEditor, AsksForTheNewestPreviewOnly) {
+TEST_F(GridEditor, AsksForAPreviewAtOnceAndThenForTheNewestOnly) {
     show(1);
-    for (int cell = 200; cell < 220; ++cell) screen.mouseMove(test::mouseAt(screen, placeOf(cell)));
+    const auto askFor = [](int cell) { return "1071 1 " + std::to_string(grid::codeOf(2, cell)); };
+    screen.mouseMove(test::mouseAt(screen, placeOf(200)));
+    EXPECT_THAT(take(screen), testing::ElementsAre(askFor(200)));
+    for (int cell = 201; cell < 220; ++cell) screen.mouseMove(test::mouseAt(screen, placeOf(cell)));
     std::vector<std::string> sent;
     EXPECT_TRUE(test::pumpUntil([&] {
         for (const std::string& text : take(screen)) sent.push_back(text);
-        return !sent.empty();
+        return !sent.empty() && sent.back() == askFor(219);
     }));
-    EXPECT_EQ(sent.front(), "1071 1 " + std::to_string(grid::codeOf(2, 219)));
+    EXPECT_LT(sent.size(), 10u) << "each one is composed";
 }
 
 TEST_F(GridEditor, FindsItsCellsAfterAChangeOfHeightAlone) {
