@@ -1,26 +1,12 @@
 #include "engine/dsp/system_pages.h"
 
-#include <algorithm>
-#include <cstdint>
-
 #ifdef _WIN32
 #include <windows.h>
 #else
 #include <sys/mman.h>
-#include <unistd.h>
 #endif
 
 namespace tovex {
-namespace {
-
-/// Whatever is locked in memory must be there first. Systems allow little of it at a time.
-[[maybe_unused]] void lockOneByOne(float* begin, std::size_t samples, void (*lockAndUnlock)(void*, std::size_t)) {
-    constexpr std::size_t most = 16384;
-    for (std::size_t done = 0; done < samples; done += most)
-        lockAndUnlock(begin + done, std::min(most, samples - done) * sizeof(float));
-}
-
-}  // namespace
 
 #ifdef _WIN32
 
@@ -32,12 +18,6 @@ SystemPages takePages(std::size_t samples) noexcept {
 
 void ReturnPages::operator()(float* samples) const noexcept {
     VirtualFree(samples, 0, MEM_RELEASE);
-}
-
-void backPages(float* begin, std::size_t samples) noexcept {
-    lockOneByOne(begin, samples, [](void* memory, std::size_t bytes) {
-        if (VirtualLock(memory, bytes)) VirtualUnlock(memory, bytes);
-    });
 }
 
 #else
@@ -57,17 +37,16 @@ void ReturnPages::operator()(float* samples) const noexcept {
     munmap(samples, bytes);
 }
 
-void backPages(float* begin, std::size_t samples) noexcept {
-#ifdef MADV_POPULATE_WRITE
-    const auto place = reinterpret_cast<std::uintptr_t>(begin), page = static_cast<std::uintptr_t>(getpagesize());
-    madvise(begin - place % page / sizeof(float), samples * sizeof(float) + place % page, MADV_POPULATE_WRITE);
-#else
-    lockOneByOne(begin, samples, [](void* memory, std::size_t bytes) {
-        if (mlock(memory, bytes) == 0) munlock(memory, bytes);
-    });
 #endif
-}
 
-#endif
+/// Calls that ask the system for its pages leave a virtual machine without memory behind them, until somebody writes.
+/// Where silence stands, silence is written in one step, so whoever records there meanwhile loses nothing.
+__attribute__((no_sanitize("thread"))) void backPages(float* begin, std::size_t samples) noexcept {
+    constexpr std::size_t page = 1024;  // no system has smaller ones
+    for (std::size_t i = 0; i < samples; i += page) {
+        float expected = 0.0f, silence = 0.0f;
+        __atomic_compare_exchange(begin + i, &expected, &silence, false, __ATOMIC_RELAXED, __ATOMIC_RELAXED);
+    }
+}
 
 }  // namespace tovex

@@ -17,8 +17,7 @@ using SystemPages = std::unique_ptr<float[], ReturnPages>;
 /// Empty when there is no memory. [not the audio thread]
 SystemPages takePages(std::size_t samples) noexcept;
 
-/// Has the system back these pages now. What stands there stays, whoever writes to it meanwhile. Where the system can't
-/// do so, they are backed as they are written. [not the audio thread]
+/// Has these pages backed before anybody writes there. What stands in them stays. [not the audio thread]
 void backPages(float* begin, std::size_t samples) noexcept;
 
 }  // namespace tovex

@@ -23,10 +23,6 @@ std::size_t backedBytes(float* begin, std::size_t samples) {
 
 TEST(RecordingPages, HaveTheirMemoryAheadOfTheSoundButNotAllOfIt) {
     constexpr std::size_t samples = std::size_t{ 1 } << 22, megabyte = std::size_t{ 1 } << 20;
-    const SystemPages tried = takePages(1 << 14);
-    backPages(tried.get(), 1 << 14);
-    if (backedBytes(tried.get(), 1 << 14) == 0) GTEST_SKIP() << "this system backs memory only as it is written";
-
     RecordingPages pages(samples);
     EXPECT_EQ(backedBytes(pages.get(), samples), 0u);
     for (const std::size_t place : { std::size_t{ 0 }, samples / 2 }) {
