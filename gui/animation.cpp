@@ -6,12 +6,6 @@
 
 namespace tovex {
 
-bool isSeen(const juce::Component& component) noexcept {
-    const juce::Component* at = &component;
-    while (at != nullptr && at->isVisible()) at = at->getParentComponent();
-    return at == nullptr;
-}
-
 /// Lives while anything is awake.
 struct FrameTicks::Clock : std::enable_shared_from_this<Clock>, private juce::Timer {
     Clock() { startTimerHz(60); }

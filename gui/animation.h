@@ -5,10 +5,6 @@
 #include <functional>
 #include <memory>
 
-namespace juce {
-class Component;
-}
-
 namespace tovex {
 
 /// A level between 0 and 1 that follows a switch in a straight line.
@@ -23,10 +19,6 @@ struct Fade {
         return value != before;
     }
 };
-
-/// Whether the component and all that it stands in are visible. What isn't seen needs no frames; painting wakes it
-/// again.
-bool isSeen(const juce::Component& component) noexcept;
 
 /// Calls back once a frame until it is told to sleep. All of them share one timer, since each timer of its own wakes
 /// the host's thread again; while all sleep, nothing runs.

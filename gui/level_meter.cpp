@@ -2,6 +2,7 @@
 
 #include "gui/editor_command.h"
 #include "gui/look.h"
+#include "gui/on_screen.h"
 
 #include <algorithm>
 #include <cmath>
@@ -64,6 +65,7 @@ void KELO_VUMETER::setHostStopped(bool stopped) {
 }
 
 void KELO_VUMETER::frame(float seconds) {
+    if (!isSeen(*this)) return ticks.sleep();  // the next level wakes it again
     meter.step(seconds);
     hover.step(hovered, seconds);
     if (look() != painted) repaint();

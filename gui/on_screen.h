@@ -1,16 +1,26 @@
-// Whether a component can be seen, cheap enough to be asked in every frame.
+// Whether a component can be seen, cheap enough to be asked in every frame: JUCE's isShowing() asks the X server at
+// each call whether the window is minimised, and waits for the answer.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
 namespace tovex {
 
-/// JUCE's isShowing() also asks the X server whether the window is minimised, and waits for the answer. A plug-in's
-/// window stands inside the host's, and never is.
+/// A component's property: the host has hidden the window around it.
+inline const juce::Identifier hiddenByHost{ "hiddenByHost" };
+
+/// Whether the component and all that it stands in are visible. What isn't seen needs no frames; painting wakes it
+/// again.
+inline bool isSeen(const juce::Component& component) {
+    const auto* at = &component;
+    while (at != nullptr && at->isVisible() && !at->getProperties().contains(hiddenByHost))
+        at = at->getParentComponent();
+    return at == nullptr;
+}
+
+/// The same of one that needs a window, too.
 inline bool isOnScreen(const juce::Component& component) {
-    const auto* part = &component;
-    while (part != nullptr && part->isVisible() && !part->isOnDesktop()) part = part->getParentComponent();
-    return part != nullptr && part->isVisible();
+    return isSeen(component) && component.getTopLevelComponent()->isOnDesktop();
 }
 
 }  // namespace tovex

@@ -1,6 +1,7 @@
 #include "gui/plus_button.h"
 
 #include "gui/editor_command.h"
+#include "gui/on_screen.h"
 
 #include <cmath>
 #include <numbers>

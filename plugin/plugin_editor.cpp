@@ -4,7 +4,7 @@
 #include "engine/chain/reports.h"
 #include "engine/dsp/notices.h"
 #include "engine/dsp/paths.h"
-#include "gui/host_keys.h"
+#include "gui/host_window.h"
 #include "gui/on_screen.h"
 #include "gui/popup_menu.h"
 #include "gui/update_file.h"
@@ -19,6 +19,7 @@ namespace {
 constexpr const char* presetHeader = "ZARN Tovex";
 constexpr int hiddenRate = 10;               // reports are read so many times a second while no window shows
 constexpr std::uint32_t heightRestMs = 500;  // a window that is being dragged passes through hundreds of heights
+constexpr int ticksToAskHost = 10;           // of the slow clock, while the window is seen
 
 /// The highest screen decides how large a window may open. Hosts without one may ask for a window as well.
 int screenWidth() {
@@ -32,6 +33,19 @@ std::array<bool, Preference::count> readPreferences() {
     std::array<bool, Preference::count> preferences{};
     for (int i = 0; i < Preference::count; ++i) preferences[static_cast<std::size_t>(i)] = readPreference(i);
     return preferences;
+}
+
+/// A button that is held while the window goes is let go somewhere else, and nobody tells JUCE: what is dragged would
+/// stay in the hand, and the next press of any window would count as a part of this one.
+void releaseMouse(juce::Component& window) {
+    auto* const peer = window.getPeer();
+    const auto* const held = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
+    auto& keys = juce::ModifierKeys::currentModifiers;
+    if (peer == nullptr || held == nullptr || !window.isParentOf(held) || !keys.isAnyMouseButtonDown()) return;
+    keys = keys.withoutMouseButtons();
+    constexpr juce::Point farAway(-10000.0f, -10000.0f);  // no button there that it could click
+    peer->handleMouseEvent(juce::MouseInputSource::InputSourceType::mouse, farAway, keys, 0.0f, 0.0f,
+                           juce::Time::currentTimeMillis());
 }
 
 }  // namespace
@@ -71,6 +85,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
 
 KELOAudioProcessorEditor::~KELOAudioProcessorEditor() {
     rememberHeight(true);
+    releaseMouse(*this);
     main_panel.reset();  // ends its gestures, which may still post
     sendCommands();
     owner.standInForHost();  // a preset that was saved just now, and no block comes to hear of it
@@ -89,9 +104,25 @@ void KELOAudioProcessorEditor::resized() {
 
 /// The slow clock. While the window shows, frames take over.
 void KELOAudioProcessorEditor::timerCallback() {
+    watchHostWindow();
     if (!isOnScreen(*this)) return tick();
     ticks.wake();
     settleKeys();
+}
+
+void KELOAudioProcessorEditor::watchHostWindow() {
+    const bool wasHidden = getProperties().contains(hiddenByHost);
+    if (!wasHidden && ++ticksSinceAsked < ticksToAskHost) return;
+    ticksSinceAsked = 0;
+    const bool isHidden = isHiddenByHost(*this);
+    if (isHidden == wasHidden) return;
+    if (isHidden) {
+        getProperties().set(hiddenByHost, true);
+        releaseMouse(*this);
+    } else {
+        getProperties().remove(hiddenByHost);
+        repaint();  // wakes what moves
+    }
 }
 
 /// JUCE takes the keys with each click. Then, and when somebody here wants them or no longer does, the server is told

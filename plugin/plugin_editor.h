@@ -41,6 +41,7 @@ private:
     void readReports();
     void sendCommands();
     void watchHost();
+    void watchHostWindow();
     void settleKeys();
     void rememberHeight(bool atOnce);
     const DroppedFile& classify(const juce::StringArray& files);
@@ -62,7 +63,7 @@ private:
         bool operator==(const KeyState&) const = default;
     };
     KeyState keyState;
-    int unsettledTicks = 3;
+    int unsettledTicks = 3, ticksSinceAsked = 0;
 
     bool isHostRunning = true;
     int savedHeight = 0, lastHeight = 0;

@@ -5,6 +5,7 @@
 #include "engine/dsp/files.h"
 #include "engine/dsp/paths.h"
 #include "gui/editor_command.h"
+#include "gui/on_screen.h"
 #include "gui/shape_editor/grid_recorder.h"
 #include "gui/shape_editor/honeycomb.h"
 

@@ -3,6 +3,7 @@
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/shapes/grid_codes.h"
 #include "gui/look.h"
+#include "gui/on_screen.h"
 #include "gui/shape_editor/grid_colours.h"
 #include "gui/shape_editor/grid_glyphs.h"
 

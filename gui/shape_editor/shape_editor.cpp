@@ -5,6 +5,7 @@
 #include "engine/shapes/sg_looks.h"
 #include "gui/editor_command.h"
 #include "gui/look.h"
+#include "gui/on_screen.h"
 
 #include <algorithm>
 #include <utility>
@@ -243,7 +244,7 @@ void KELO_SG_EDITOR_COMMON::visibilityChanged() {
 // --- Place and time
 
 void KELO_SG_EDITOR_COMMON::frame(float seconds) {
-    if (!isShowing()) return;
+    if (!isOnScreen(*this)) return;
     readKeys();
     PROPS->frame(seconds);
     const bool isKnobHeld = PROPS->isMorphKnobHeld();

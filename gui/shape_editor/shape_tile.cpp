@@ -4,6 +4,7 @@
 #include "engine/shapes/sg_looks.h"
 #include "gui/editor_command.h"
 #include "gui/look.h"
+#include "gui/on_screen.h"
 #include "gui/shape_editor/grid_colours.h"
 #include "gui/shape_editor/grid_glyphs.h"
 #include "gui/shape_editor/level_colours.h"

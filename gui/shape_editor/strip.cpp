@@ -2,6 +2,7 @@
 
 #include "gui/editor_command.h"
 #include "gui/look.h"
+#include "gui/on_screen.h"
 
 #include <cmath>
 #include <numeric>

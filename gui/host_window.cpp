@@ -1,5 +1,5 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1  // with the display connection that JUCE has open already
-#include "gui/host_keys.h"
+#include "gui/host_window.h"
 
 #if JUCE_WINDOWS
 #include <windows.h>
@@ -56,7 +56,9 @@ void takeKeys(const juce::Component& component, bool wanted) {
         if (x11.xGetWindowAttributes(display, own, &now) == 0) return;
         const long mask = wanted ? now.your_event_mask | keys : now.your_event_mask & ~keys;
         if (mask != now.your_event_mask) x11.xSelectInput(display, own, mask);
-        if (!wanted && component.getPeer()->isFocused()) x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
+        // A window that can't be seen takes no focus, and the error would end most hosts.
+        if (!wanted && now.map_state == IsViewable && component.getPeer()->isFocused())
+            x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
     });
 }
 
@@ -86,6 +88,17 @@ void passKeyToHost(const juce::Component& component, const juce::KeyPress& key) 
     });
 }
 
+bool isHiddenByHost(const juce::Component& component) {
+    const auto* const peer = component.getPeer();
+    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
+    if (peer == nullptr || display == nullptr) return false;
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+    XWindowAttributes now{};
+    const auto own = reinterpret_cast<Window>(peer->getNativeHandle());
+    return juce::X11Symbols::getInstance()->xGetWindowAttributes(display, own, &now) != 0 &&
+           now.map_state != IsViewable;
+}
+
 #elif JUCE_WINDOWS
 
 void takeKeys(const juce::Component& component, bool wanted) {
@@ -105,10 +118,21 @@ void passKeyToHost(const juce::Component& component, const juce::KeyPress& key) 
         PostMessageW(host, event, static_cast<WPARAM>(virtualKey & 0xff), 0);
 }
 
+bool isHiddenByHost(const juce::Component& component) {
+    const auto* const peer = component.getPeer();
+    if (peer == nullptr) return false;
+    const auto own = static_cast<HWND>(peer->getNativeHandle());
+    return IsWindowVisible(own) == 0 || IsIconic(GetAncestor(own, GA_ROOT)) != 0;
+}
+
 #else  // the system offers unused keys to the views around ours by itself
 
 void takeKeys(const juce::Component&, bool) {}
 void passKeyToHost(const juce::Component&, const juce::KeyPress&) {}
+bool isHiddenByHost(const juce::Component& component) {
+    const auto* const peer = component.getPeer();
+    return peer != nullptr && peer->isMinimised();
+}
 
 #endif
 
