@@ -11,6 +11,26 @@ constexpr int tapsAfterFirst = 3;
 
 }  // namespace
 
+void CombInput::prepare(int longest) {
+    const auto frames = std::bit_ceil(static_cast<unsigned>(longest));
+    mask = static_cast<int>(frames) - 1;
+    longestLength = longest;
+    ring.assign(2 * static_cast<std::size_t>(frames), 0.0f);
+    writePos = length = 0;
+}
+
+void CombInput::take(const float* const* in, int n) noexcept {
+    const float *const left = in[0], *const right = in[1];
+    float* const frames = ring.data();
+    for (int i = 0; i < n; ++i) {
+        float* const frame = frames + 2 * ((writePos + i) & mask);
+        frame[0] = left[i];
+        frame[1] = right[i];
+    }
+    writePos = (writePos + n) & mask;
+    length = std::min(length + n, longestLength);
+}
+
 void FilterComb::updateSize() {
     const double longest = std::ceil(sampleRate / lowestFrequency) + 2.0 + tapsAfterFirst;
     const int length = static_cast<int>(std::bit_ceil(static_cast<unsigned>(longest)));
@@ -51,6 +71,18 @@ void FilterComb::clear_buffers() noexcept {
     isFresh = true;
 }
 
+inline void FilterComb::write(float left, float right) noexcept {
+    float* const frame = ring.data() + 2 * writePos;
+    frame[0] = left;
+    frame[1] = right;
+    if (writePos < tapsAfterFirst) {
+        frame[2 * (mask + 1)] = left;
+        frame[2 * (mask + 1) + 1] = right;
+    }
+    writePos = (writePos + 1) & mask;
+    ++written;
+}
+
 FilterComb::Taps FilterComb::tapsFor(float delay) noexcept {
     // Cubic through the four samples around the wanted one, which lies u after the second.
     const int whole = -fastFloor(-delay);
@@ -65,6 +97,25 @@ Float4 FilterComb::read(const Taps& taps) const noexcept {
     const float* const oldest = ring.data() + 2 * ((writePos - taps.delay) & mask);
     const Float4 sum = taps.gains[0] * Float4::load(oldest) + taps.gains[1] * Float4::load(oldest + 4);
     return sum + swapped(sum);
+}
+
+void FilterComb::begin_within(const CombInput& past, float gain) noexcept {
+    clear_buffers();
+    // The filters are left out: in so few trips they change little.
+    constexpr float trips = 16.0f;
+    const int length = std::min(past.size(), static_cast<int>(trips * targetDelay));
+    const Taps taps = tapsFor(targetDelay);
+    const Float4 back(feedback.goal());
+    const float step = gain / static_cast<float>(length);
+    auto held = limiters;
+    for (int ago = length; ago > 0; --ago) {
+        const Float4 loop = read(taps) * back;
+        const float *const frame = past.ago(ago), entry = step * static_cast<float>(length - ago);
+        const float left = frame[0] * entry + held[0].process_sample(loop.lanes[0]);
+        write(left, frame[1] * entry + held[1].process_sample(loop.lanes[1]));
+    }
+    limiters = held;
+    written = std::min(written, mask + 1);
 }
 
 void FilterComb::process_block(float* const* dst, const float* const* src, int nbr_spl) noexcept {
@@ -109,15 +160,7 @@ void FilterComb::process_block(float* const* dst, const float* const* src, int n
         const Float4 loop = damped.process_sample(ringing.process_sample(delayed * Float4(back.next())));
         const float left = x.lanes[0] + held[0].process_sample(loop.lanes[0]);
         const float right = x.lanes[1] + held[1].process_sample(loop.lanes[1]);
-        float* const frame = ring.data() + 2 * writePos;
-        frame[0] = left;
-        frame[1] = right;
-        if (writePos < tapsAfterFirst) {
-            frame[2 * (mask + 1)] = left;
-            frame[2 * (mask + 1) + 1] = right;
-        }
-        writePos = (writePos + 1) & mask;
-        ++written;
+        write(left, right);
         return Float4(left, right, 0.0f, 0.0f);
     });
     resonance = ringing;

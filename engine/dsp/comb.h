@@ -9,6 +9,23 @@
 
 namespace kqv::dsp::iir {
 
+/// The last sound that came in, for combs that begin in the middle of it.
+class CombInput {
+public:
+    /// Takes memory, and has heard nothing yet.
+    void prepare(int longest);
+    void clear_buffers() noexcept { length = 0; }
+    void take(const float* const* in, int n) noexcept;
+    /// Frames that are remembered.
+    int size() const noexcept { return length; }
+    /// Left and right, with 1 for the newest frame.
+    const float* ago(int frames) const noexcept { return ring.data() + 2 * ((writePos - frames) & mask); }
+
+private:
+    std::vector<float> ring;
+    int mask = 0, writePos = 0, length = 0, longestLength = 0;
+};
+
 class FilterComb {
 public:
     FilterComb() { updateSize(); }
@@ -29,6 +46,9 @@ public:
 
     /// Silence, and all glides at their ends. Takes no longer for a long line.
     void clear_buffers() noexcept;
+    /// In place of that in the middle of a sound: as if it had faded in while it was remembered. One that set in at
+    /// once would strike the comb, which answers louder than it goes on.
+    void begin_within(const CombInput& past, float gain) noexcept;
     /// `dst` may be `src`.
     void process_block(float* const* dst, const float* const* src, int nbr_spl) noexcept;
 
@@ -38,6 +58,7 @@ private:
         std::array<Float4, 2> gains;
     };
     static Taps tapsFor(float delay) noexcept;
+    void write(float left, float right) noexcept;
     Float4 read(const Taps& taps) const noexcept;
     void updateSize();
 

@@ -126,6 +126,7 @@ HyperComb::HyperComb(piapi::HostInterface& newHost) : EffectModule(newHost, iden
 
 void HyperComb::prepare(double newSampleRate, int) {
     sampleRate = newSampleRate;
+    past.prepare(static_cast<int>(0.1 * sampleRate));
     for (Voice& voice : voices) {
         voice.comb.set_sample_freq(sampleRate);
         voice.comb.set_min_freq(20.0);
@@ -175,13 +176,26 @@ void HyperComb::update(Groups changed) noexcept {
 }
 
 void HyperComb::clear() noexcept {
-    for (Voice& voice : voices) {
-        voice.comb.clear_buffers();
-        voice.isResting = true;
-    }
+    for (Voice& voice : voices) voice.isResting = true;
+    past.clear_buffers();
+    entry = 0.0f;
+}
+
+void HyperComb::do_listen(const float* const* in, int n) noexcept {
+    events.request_steady();
+    for (Voice& voice : voices) voice.isResting = true;
+    past.take(in, n);
+    entry = 1.0f;
 }
 
 void HyperComb::process(const Block& block) noexcept {
+    float entering[2][maxBlock];
+    for (int i = 0; i < block.n; ++i) {
+        entry = std::min(1.0f, entry + 1.0f / 64.0f);
+        for (int side : { 0, 1 }) entering[side][i] = block.in[side][i] * entry;
+    }
+    const float* const in[] = { entering[0], entering[1] };
+
     for (int side : { 0, 1 }) std::fill_n(block.out[side], block.n, 0.0f);
     for (Voice& voice : voices) {
         const dsp::Ramp gain = voice.gain.over(block.n, block.isSteady);
@@ -190,23 +204,18 @@ void HyperComb::process(const Block& block) noexcept {
             continue;
         }
         dsp::Ramp input = voice.inputGain.over(block.n, block.isSteady || voice.isResting);
-        if (voice.isResting) {
-            voice.comb.clear_buffers();  // what it held is old
-            voice.entry = 0.0f;
-        }
+        if (voice.isResting) voice.comb.begin_within(past, input.value);  // what it held is old
         voice.isResting = false;
 
         float left[maxBlock], right[maxBlock];
         float* const sound[] = { left, right };
-        dsp::runBothSides(sound, block.in, block.n, [&](Float4 x) {
-            voice.entry = std::min(1.0f, voice.entry + 1.0f / 64.0f);
-            return x * Float4(input.next() * voice.entry);
-        });
+        dsp::runBothSides(sound, in, block.n, [&](Float4 x) { return x * Float4(input.next()); });
         voice.comb.process_block(sound, sound, block.n);
         for (int side : { 0, 1 })
             for (int i = 0; i < block.n; ++i)
                 block.out[side][i] += sound[side][i] * (gain.value + gain.step * static_cast<float>(i + 1));
     }
+    past.take(in, block.n);
 }
 
 }  // namespace kqv::pi::hcomb

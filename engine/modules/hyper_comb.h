@@ -22,7 +22,6 @@ private:
     struct Voice {
         dsp::iir::FilterComb comb;
         dsp::Glide inputGain, gain;
-        float entry = 0.0f;  // fades in a sound that was there before
         bool isResting = true;
     };
 
@@ -30,11 +29,15 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
+    /// Remembers the sound, so that the voices find it when they are heard again.
+    void do_listen(const float* const* in, int n) noexcept override;
 
     void tune(int index) noexcept;
 
     double sampleRate = 44100.0;
     std::array<Voice, 8> voices;
+    dsp::iir::CombInput past;
+    float entry = 0.0f;  // a sound that was there before a clear fades in
 };
 
 }  // namespace kqv::pi::hcomb
