@@ -93,6 +93,8 @@ public:
             target[i] = mergeLanes(firstLane, lastLane, Float4(static_cast<float>(next[i])), target[i]);
         if (std::memcmp(&last, &target, sizeof target) != 0) clock.start();
     }
+    /// The way that `set` began takes this long instead.
+    void takeTime(int samples) noexcept { clock.start(samples); }
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
     void begin(int length, bool isSteady) noexcept {
         if (isSteady) clock.stop();
@@ -138,6 +140,13 @@ public:
 
     /// The following samples glide there. k comes from prewarp(). Lanes may differ.
     void tune(const AnalogueFilter& s, double k, int firstLane = 0, int lastLane = 3) noexcept;
+    /// In place of `tune` after a clear: begins at one frequency and glides to the other, which takes so many samples.
+    void tuneFrom(double firstK, double k, const AnalogueFilter& s, int samples) noexcept {
+        tune(s, firstK);
+        begin(1, true);
+        tune(s, k);
+        tuning.takeTime(samples);
+    }
     void clear_buffers() noexcept { band = low = {}; }
 
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.

@@ -13,6 +13,7 @@ public:
     explicit GlideClock(int newLength = 64) noexcept : length(newLength) {}
 
     void start() noexcept { remaining = length; }
+    void start(int samples) noexcept { remaining = samples; }
     void stop() noexcept { remaining = 0; }
     bool isRunning() const noexcept { return remaining > 0; }
     /// The share of the rest of the way that each sample of the next block covers. A glide ends with a block, never

@@ -29,13 +29,28 @@ void DistoStage::clear_buffers() noexcept {
     for (auto* filter : { &inputFilter, &levelFilter, &outputFilter }) filter->clear_buffers();
     for (WaveShaper& shaper : shapers) shaper.clear_buffers();
     oversampler.clear_buffers();
+    isFresh = true;
+}
+
+/// The offset that a bias makes is news at first, and so much gain behind a low corner would hold it for long. So no
+/// corner begins low.
+void DistoStage::hurryFilters() noexcept {
+    // Whole slices, since a glide ends with one.
+    const int samples = 64 * static_cast<int>(0.05 * sampleRate / 64.0);
+    const auto tune = [&](auto& filter, const dsp::AnalogueFilter& shape, double hz) {
+        filter.tuneFrom(dsp::prewarp(std::max(hz, 100.0), sampleRate), dsp::prewarp(hz, sampleRate), shape, samples);
+    };
+    tune(inputFilter, dsp::butterworthHighpass, highPassHz);
+    tune(outputFilter, dsp::butterworthLowpass, lowPassHz);
 }
 
 void DistoStage::set_hpf_freq(double hz) noexcept {
+    highPassHz = hz;
     inputFilter.tune(dsp::butterworthHighpass, dsp::prewarp(hz, sampleRate));
 }
 
 void DistoStage::set_lpf_freq(double hz) noexcept {
+    lowPassHz = hz;
     outputFilter.tune(dsp::butterworthLowpass, dsp::prewarp(hz, sampleRate));
 }
 
@@ -45,7 +60,11 @@ void DistoStage::set_gain(float gain) noexcept {
 }
 
 void DistoStage::process_block(float* const* out, const float* const* in, int n, bool isSteady) noexcept {
-    for (auto* filter : { &inputFilter, &levelFilter, &outputFilter }) filter->begin(n, isSteady);
+    if (isFresh) hurryFilters();
+    inputFilter.begin(n, isSteady && !isFresh);
+    outputFilter.begin(n, isSteady && !isFresh);
+    levelFilter.begin(n, isSteady);
+    isFresh = false;
     dsp::Ramp push = bias.over(n, isSteady), gain = drive.over(n, isSteady), back = makeup.over(n, isSteady);
     auto input = inputFilter, level = levelFilter;
     dsp::runBothSides(out, in, n, [&](Float4 x) {

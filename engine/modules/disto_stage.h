@@ -32,7 +32,10 @@ public:
 private:
     static constexpr int oversampling = 4;
 
-    double sampleRate = 44100.0;
+    void hurryFilters() noexcept;
+
+    double sampleRate = 44100.0, highPassHz = 30.0, lowPassHz = 5000.0;
+    bool isFresh = true;
     dsp::iir::StateVariable inputFilter, levelFilter, outputFilter;
     dsp::Glide bias, drive, makeup;
     dsp::Choice<WaveShaper::Type> type{ 64 * oversampling };

@@ -236,8 +236,19 @@ TEST(ModuleEffect, BeginsNoLouderThanItGoesOn) {
     const std::vector<Case> cases = {
         { 1, { { "Cutoff", 0.0f } }, 700.0 },      // a filter far below the sound
         { 64, { { "Bias Src", 1.0f } }, 4000.0 },  // a bias that follows the output
-        { 64, { { "Bias Src", 1.0f } }, 110.0 },  { 64, { { "Bias LPF", 1.0f } }, 700.0 },    { 86, {}, 110.0 },
-        { 87, { { "Type", 1.0f } }, 110.0 },      { 75, { { "0_POLARITY", 0.5f } }, 4000.0 },  // between two notes
+        { 64, { { "Bias Src", 1.0f } }, 110.0 },
+        { 64, { { "Bias LPF", 1.0f } }, 700.0 },
+        { 86, {}, 110.0 },
+        { 87, { { "Type", 1.0f } }, 110.0 },
+        { 75, { { "0_POLARITY", 0.5f } }, 4000.0 },  // between two notes
+        { 66,                                        // an offset that the first stage makes for the second
+          { { "Pre LPF", 1.0f },
+            { "S1 Gain", 0.2f },
+            { "S1 LPF Post", 1.0f },
+            { "S2 Gain", 1.0f },
+            { "S2 LPF Post", 1.0f },
+            { "S12 Mix", 1.0f } },
+          4000.0 },
     };
     for (const Case& c : cases)
         for (const char* control : { "On", "Dry/Wet" }) {
