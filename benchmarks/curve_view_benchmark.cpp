@@ -57,6 +57,24 @@ void movingPlayLine(benchmark::State& state) {
 }
 BENCHMARK(movingPlayLine)->ArgName("segments")->Arg(8)->Arg(256)->Unit(benchmark::kMicrosecond);
 
+/// The engine sends a new copy of the generator after each edit, and up to 12 a second from the grid editor. Here every
+/// one of ten shapes has changed. Painting isn't counted. 0: the tool panel, 1: the whole window of the editor.
+void takeCopy(benchmark::State& state) {
+    OpenEditor open(64);
+    open.generator.SG_LFO_SHAPE.resize(SG::maxShapes, open.generator.SG_LFO_SHAPE.front());
+    SG copies[] = { open.generator, open.generator };
+    for (KELO_SHAPE_Store& shape : copies[1].SG_LFO_SHAPE) shape.segments.front().y1 = 0.5f;
+    for (int i = 0; auto _ : state) {
+        SG& copy = copies[++i % 2];
+        if (state.range(0) == 0)
+            open.editor.PROPS->update_SG_Current(&copy);
+        else
+            open.editor.update_SG_Current(&copy);
+    }
+    open.editor.update_SG_Current(&open.generator);
+}
+BENCHMARK(takeCopy)->ArgName("window")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+
 /// From a mouse event to the command that carries the new curve.
 void strokeToTheEngine(benchmark::State& state) {
     OpenEditor open(static_cast<int>(state.range(0)));

@@ -38,8 +38,8 @@ void KELO_HELP::set_Current_Help(const juce::String& newText, int index) {
 
 void KELO_HELP::frame(float seconds) {
     if (!isSeen(*this)) return ticks.sleep();  // paint wakes it again
-    const bool fades =
-        change.step(true, seconds) | badge.step(true, seconds) | visibility.step(hasText && isWanted, seconds);
+    const bool fades = change.step(true, seconds) | (!plainMode && badge.step(true, seconds)) |
+                       visibility.step(hasText && isWanted, seconds);
     if (fades)
         repaint();
     else
@@ -47,10 +47,11 @@ void KELO_HELP::frame(float seconds) {
 }
 
 void KELO_HELP::paint(juce::Graphics& g) {
-    if (badge.value < 1.0f || change.value < 1.0f) ticks.wake();
+    const bool hasBadge = !plainMode && badge.value < 1.0f;
+    if (hasBadge || change.value < 1.0f) ticks.wake();
     g.fillAll(panelColour::screen);
     const auto area = getLocalBounds().toFloat();
-    if (!plainMode && badge.value < 1.0f) {
+    if (hasBadge) {
         const auto colour = badge.value < (enabled ? 0.15f : 0.035f) ? juce::Colours::white : juce::Colour(0xff949494);
         g.setColour(colour.withMultipliedAlpha(1.0f - badge.value));
         drawQuestionMark(g, area.withWidth(area.getHeight()), 0.07f * (1.0f - 0.99f * badge.value));

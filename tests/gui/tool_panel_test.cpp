@@ -191,6 +191,43 @@ TEST_F(ToolPanel, TurnsHeldKeysIntoToolsForAsLongAsTheyAreHeld) {
     EXPECT_EQ(panel.current_tool, pointTool) << "the pencil's own key leads out of it";
 }
 
+/// Counts what would be painted anew.
+class RepaintProbe : public juce::CachedComponentImage {
+public:
+    explicit RepaintProbe(int& counter) : count(counter) {}
+
+private:
+    void paint(juce::Graphics&) override {}
+    bool invalidateAll() override { return ++count > 0; }
+    bool invalidate(const juce::Rectangle<int>&) override { return ++count > 0; }
+    void releaseResources() override {}
+
+    int& count;
+};
+
+TEST_F(ToolPanel, PaintsNothingAtRest) {
+    give(10);
+    panel.setFade(0.0f);
+    (void)panel.createComponentSnapshot(panel.getLocalBounds());  // the first picture wakes what fades in
+    int repaints = 0, frames = 0;
+    window.setSize(panel.getWidth(), panel.getHeight());
+    window.setCachedComponentImage(new RepaintProbe(repaints));
+    FrameTicks ticks([&](float seconds) {
+        panel.frame(seconds);
+        ++frames;
+    });
+    ticks.wake();
+    const auto repaintsIn = [&](int count) {
+        repaints = frames = 0;
+        EXPECT_TRUE(test::pumpUntil([&] { return frames >= count; }));
+        return repaints;
+    };
+    EXPECT_TRUE(test::pumpUntil([&] { return repaintsIn(5) == 0; }));
+    EXPECT_EQ(repaintsIn(10), 0);
+    hold(shift);
+    EXPECT_GT(repaints, 0) << "SNAP lights up";
+}
+
 TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
     give(5);
     struct Case {
