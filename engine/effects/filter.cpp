@@ -210,19 +210,16 @@ private:
             return;
         }
         isAllPassClear = false;
-        std::array<float, maxSliceSamples + 1> heard{};
-        const bool isMoving = mustMove || allPassShare < 1.0f;
-        for (int i = 0; i <= audio.n; ++i) {
-            heard[static_cast<std::size_t>(i)] = mix.at(i) * allPassShare;
-            if (i < audio.n) allPassShare = moved(allPassShare, mustMove ? 0.0f : 1.0f, 1.0f / fadeSamples);
-        }
         static constexpr float off = 0.0f, full = 1.0f;
-        const ParamPair pairs[] = { inputs.pair(allPassGain),
-                                    inputs.pair(allPassSlew),
-                                    { &off },
-                                    isMoving ? ParamPair{ heard.data(), 1 } : mix,
-                                    { &full } };
+        const ParamPair pairs[] = { inputs.pair(allPassGain), inputs.pair(allPassSlew), { &off }, mix, { &full } };
+        StereoCopy plain;
+        plain.take(audio.left, audio.right, audio.n);
         allPass->process(audio, SlotInputs(pairs, nullptr, std::size(pairs)));
+        for (int i = 0; i < audio.n && (mustMove || allPassShare < 1.0f); ++i) {
+            allPassShare = moved(allPassShare, mustMove ? 0.0f : 1.0f, 1.0f / fadeSamples);
+            audio.left[i] = plain.left[i] + (audio.left[i] - plain.left[i]) * allPassShare;
+            audio.right[i] = plain.right[i] + (audio.right[i] - plain.right[i]) * allPassShare;
+        }
         if (mustMove && allPassShare == 0.0f) isAllPassFirst = !isAllPassFirst;
     }
 

@@ -14,7 +14,7 @@ LoopCapture::LoopCapture(Start newStart) : startsAt(newStart) {
 void LoopCapture::set_Samplerate(double newSampleRate) noexcept {
     sampleRate = newSampleRate;
     for (Loop& loop : loops) loop.length = 0;
-    current = 0;
+    current = leavingLeft = 0;
     player = {};
 }
 
@@ -96,6 +96,8 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
     float* const channels[] = { output.left, output.right };
     const double ratios[] = { playing.leftRatio, playing.rightRatio };
     const float target = static_cast<float>(current);
+    if (state.evenness < 0.0f) state.evenness = playing.evenness;
+    const float evennessStep = (playing.evenness - state.evenness) / static_cast<float>(n);
     float crossfade = state.crossfade;
     for (int side : { 0, 1 }) {
         crossfade = state.crossfade;
@@ -104,12 +106,14 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
         double& turns = state.turnsPerSample[side];
         if (turns == 0.0) turns = wanted;
         const double turnsStep = (wanted - turns) / n;
+        float evenness = state.evenness;
         for (int i = 0; i < n; ++i) {
             turns += turnsStep;
+            evenness += evennessStep;
             float sample = 0.0f;
             for (size_t slot : { size_t(0), size_t(1) }) {
                 const float share = slot == 1 ? crossfade : 1.0f - crossfade;
-                const float gain = share * (1.0f + (loops[slot].gain - 1.0f) * playing.evenness);
+                const float gain = share * (1.0f + (loops[slot].gain - 1.0f) * evenness);
                 const int length = loops[slot].length;
                 if (gain == 0.0f || length == 0) continue;
                 double& position = state.position[slot][side];
@@ -126,6 +130,7 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
         turns = wanted;
     }
     state.crossfade = crossfade;
+    state.evenness = playing.evenness;
 }
 
 void LoopCapture::process(float* left, float* right, int n, const Playing& playing) noexcept {
@@ -136,25 +141,23 @@ void LoopCapture::process(float* left, float* right, int n, const Playing& playi
     const bool isRenewalDue = samplesToRenewal <= 0;
     if (isRenewalDue) samplesToRenewal += renewalInterval;
 
-    StereoCopy output;
     if (playing.triggerSample >= 0) {
         FLUX_Trig(playing.frequencyHz, playing.triggerSample, 1.0f);
-        replay(player, output, n, playing);
     } else if (isRenewalDue && playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
-        // Fresh sound enters the whole loop at once, also under the playing position. The slice fades from the loop as
-        // it was to the loop as it is, else there would be a step at the start of every slice.
-        StereoCopy before;
+        // Fresh sound enters the whole loop at once, also under the playing position. The loop as it was fades out,
+        // else there would be a step.
         Player playedBefore = player;
-        replay(playedBefore, before, n, playing);
+        replay(playedBefore, leaving, maxSliceSamples, playing);
+        leavingLeft = maxSliceSamples;
         FLUX_Trig(playing.frequencyHz, 0, playing.renewal);
-        replay(player, output, n, playing);
-        for (int i = 0; i < n; ++i) {
-            const float share = static_cast<float>(i + 1) / static_cast<float>(n);
-            output.left[i] = before.left[i] + share * (output.left[i] - before.left[i]);
-            output.right[i] = before.right[i] + share * (output.right[i] - before.right[i]);
-        }
-    } else {
-        replay(player, output, n, playing);
+    }
+    StereoCopy output;
+    replay(player, output, n, playing);
+    for (int i = 0; i < n && leavingLeft > 0; ++i) {
+        const int at = maxSliceSamples - leavingLeft--;
+        const float share = static_cast<float>(leavingLeft) / maxSliceSamples;
+        output.left[i] += (leaving.left[at] - output.left[i]) * share;
+        output.right[i] += (leaving.right[at] - output.right[i]) * share;
     }
     std::copy_n(output.left, n, left);
     std::copy_n(output.right, n, right);

@@ -49,6 +49,7 @@ private:
         double position[2][2] = {};     // of each loop and side, in samples
         double turnsPerSample[2] = {};  // of each side; 0 = not playing yet
         float crossfade = 0.0f;         // 0 = the first loop alone, 1 = the second
+        float evenness = -1.0f;         // -1 = not playing yet
     };
 
     void replay(Player& player, StereoCopy& output, int n, const Playing& playing) const noexcept;
@@ -60,6 +61,8 @@ private:
     StereoLine history;
     int writeIndex = 0;
     int samplesToRenewal = 0;
+    StereoCopy leaving;  // what the loop would have played without its last renewal
+    int leavingLeft = 0;
     std::array<Loop, 2> loops;
     int current = 0;
     Player player;
