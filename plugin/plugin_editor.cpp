@@ -105,6 +105,7 @@ void KELOAudioProcessorEditor::resized() {
 /// The slow clock. While the window shows, frames take over.
 void KELOAudioProcessorEditor::timerCallback() {
     watchHostWindow();
+    endLostDrag();
     if (!isOnScreen(*this)) return tick();
     ticks.wake();
     settleKeys();
@@ -202,6 +203,18 @@ void KELOAudioProcessorEditor::fileDragEnter(const juce::StringArray& paths, int
     constexpr Drop overlays[] = { Drop::none, Drop::update, Drop::pack, Drop::preset, Drop::none };
     const DroppedFile& file = classify(paths);
     main_panel->view.showDrop(overlays[file.kind], file.name);
+}
+
+/// A program that dies in mid-drag says no farewell. And where files were refused, JUCE doesn't notice that they have
+/// been dropped all the same: the next ones would find nobody who takes them.
+void KELOAudioProcessorEditor::endLostDrag() {
+    auto* const peer = getPeer();
+    if (draggedPaths.isEmpty() || peer == nullptr ||
+        juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown())
+        return;
+    juce::ComponentPeer::DragInfo drag;
+    drag.files = std::exchange(draggedPaths, {});
+    peer->handleDragExit(drag);
 }
 
 void KELOAudioProcessorEditor::fileDragExit(const juce::StringArray&) {

@@ -45,6 +45,7 @@ private:
     void settleKeys();
     void rememberHeight(bool atOnce);
     const DroppedFile& classify(const juce::StringArray& files);
+    void endLostDrag();
     void installUpdate(const juce::File& archive);
 
     KELOAudioProcessor& owner;
