@@ -102,11 +102,11 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
             if (context.keys.isShiftDown()) return chopAllOnGrid();
             finishEdit();
             if (SG_Current != nullptr)
-                post(command::OptimizeShapes{ SG_Current->settings, context.keys.isAltDown() ? 2 : 0 });
+                post(command::OptimizeMorphs{ SG_Current->settings, context.keys.isAltDown() ? 2 : 0 });
             return;
         case C::simplifyMorphs:
             finishEdit();
-            if (SG_Current != nullptr) post(command::SimplifyShapes{ SG_Current->settings });
+            if (SG_Current != nullptr) post(command::SimplifyMorphs{ SG_Current->settings });
             return;
         case C::openBrowser:
             return openBrowser();

@@ -2,6 +2,7 @@
 
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
 #include "engine/shapes/sg_looks.h"
@@ -52,6 +53,36 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         tell(command::CloseShapeEditor{});
         EXPECT_TRUE(heard<report::ShapeEditorClosed>().empty()) << "it is closed already";
     }
+}
+
+TEST_F(EditorCommands, QuestionsAreAnsweredAndChangeNothing) {
+    struct Case {
+        const char* what;
+        COMMAND_POST question;
+        int answer;
+    };
+    Case cases[] = {
+        { "a copy", command::RequestGenerator{ gate }, report::GeneratorSent::code },
+        { "everything anew", command::RefreshShapeEditor{}, report::GeneratorOpened::code },
+        { "tiles", command::RefreshTiles{ gate }, report::TileSet::code },
+        { "a flash", command::RequestEditFlash{}, report::FlashEdit::code },
+        { "elements", command::RequestElements{}, report::ElementsBuilt::code },
+        { "presets", command::InstallFactoryPresets{}, report::FactoryPresetsInstalled::code },
+    };
+    tell(command::OpenShapeEditor{ gate });
+    play(100);
+    const auto before = stateOf(*plugin);
+    for (Case& c : cases) {
+        tell(std::move(c.question));
+        play(20);
+        EXPECT_TRUE(std::ranges::any_of(reports, [&](const auto& record) { return record->code == c.answer; }))
+            << c.what;
+        EXPECT_EQ(stateOf(*plugin), before) << c.what;
+    }
+    tell(command::RequestGenerator{ { 0, 2, 0, 999 } }, command::FlashAddedTile{}, command::ResendValueTexts{},
+         command::RestartModulation{});
+    EXPECT_TRUE(heard<report::GeneratorSent>().empty() && heard<report::TileFlashed>().empty());
+    EXPECT_EQ(stateOf(*plugin), before);
 }
 
 TEST_F(EditorCommands, SettingsStayWithinTheirRanges) {

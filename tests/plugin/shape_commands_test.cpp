@@ -1,5 +1,6 @@
 // What the shape editor and the menu of a curve do to a generator's shapes.
 
+#include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/shapes/sg_looks.h"
@@ -175,6 +176,8 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(SelectShape{ gate, 2 });
           },
           before, 2 },
+        { "simplify", [] { return COMMAND_POST(SimplifyMorphs{ gate }); }, before, 1, true },
+        { "optimize", [] { return COMMAND_POST(OptimizeMorphs{ gate }); }, before, 1, true },
         { "undo without a copy", [] { return COMMAND_POST(UndoShapes{ gate }); }, before, 1 },
     };
     tell(OpenShapeEditor{ gate });
@@ -190,8 +193,7 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
         if (const auto* const shown = sentWith<report::GeneratorOpened, SG>()) {
             EXPECT_EQ(heightsOf(shown->SG_LFO_SHAPE), c.heights);
             EXPECT_STREQ(shown->looks->SG_FINAL_LABEL, generator(gate).looks->SG_FINAL_LABEL);
-        }
-        else
+        } else
             EXPECT_EQ(heights(), before) << "the editor must hear of it";
     }
 }

@@ -21,16 +21,4 @@ struct LoadShape {
     int gridX = 0;  // redraws it with as many steps; 0 = as it is
 };
 
-/// Curves get as few points as they can without another sound.
-struct OptimizeShapes {
-    static constexpr int code = 1044;
-    SG_ID generator = {};
-    int heldKeys = 0;  // 1 shift + 2 alt
-};
-
-struct SimplifyShapes {
-    static constexpr int code = 1045;
-    SG_ID generator = {};
-};
-
 }  // namespace tovex::command
