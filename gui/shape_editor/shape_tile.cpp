@@ -271,8 +271,12 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
     const auto area = onPixels(g, inner());
     const bool active = isActive();
     Colours c = painted = colours();
-    g.setColour(c.ground);
-    g.fillRoundedRectangle(area, 2.0f);
+    const float corner = place == Place::strip ? 0.0f : 2.0f;  // as the frame has it; round ones take longer
+    const auto fill = [&](juce::Colour colour) {
+        g.setColour(colour);
+        corner > 0.0f ? g.fillRoundedRectangle(area, corner) : g.fillRect(area);
+    };
+    fill(c.ground);
 
     float top = 0.46f, bottom = 0.7f;
     const float brightness = std::min(1.0f, white.level);
@@ -283,8 +287,7 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
         const float level = highlight->level < 1.0f
                                 ? highlight->level
                                 : 0.8f * (0.5f + 0.5f * std::sin(87.9646f * std::min(1.0f, 2.0f - highlight->level)));
-        g.setColour(highlight->colour.withAlpha(highlight->opacity * std::min(1.0f, level)));
-        g.fillRoundedRectangle(area, 2.0f);
+        fill(highlight->colour.withAlpha(highlight->opacity * std::min(1.0f, level)));
         top += (1.0f - top) * brightness;
         bottom += (1.0f - bottom) * brightness;
         c.curve = darkened(c.curve, 1.0f + 0.5f * brightness);
@@ -300,7 +303,7 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
     g.setColour(c.frame);
     if (place == Place::browser) {
         const float line = std::max(1.0f, 0.01f * area.getWidth());  // a page of them has to stay calm
-        g.drawRoundedRectangle(area, 2.0f, isHovered || isSelected ? 2.0f * line : line);
+        g.drawRoundedRectangle(area, corner, isHovered || isSelected ? 2.0f * line : line);
     } else {
         const float line = active ? std::max(1.5f, 0.07f * area.getHeight()) : 0.7f;
         g.drawRect(active ? area.expanded(0.5f * line) : area, line);  // half of it outside, or it would hide peaks

@@ -125,10 +125,12 @@ void KELO_ARRAY::place() {
     const int width = getWidth(), height = itemHeight();
     for (int i = 0; i < count(); ++i) {
         const float growth = i == liftedIndex ? liftedGrowth * liftLevel.value : 0.0f;
-        items[static_cast<std::size_t>(i)].component->setBounds(
+        const auto bounds =
             juce::Rectangle<int>(0, topOf(i), width, height)
                 .expanded(juce::roundToInt(std::min(mostSidePixels, growth * static_cast<float>(width))),
-                          juce::roundToInt(growth * static_cast<float>(height))));
+                          juce::roundToInt(growth * static_cast<float>(height)));
+        items[static_cast<std::size_t>(i)].component->setBounds(
+            bounds.withY(juce::jlimit(0, std::max(0, getHeight() - bounds.getHeight()), bounds.getY())));
     }
     shadow->setVisible(liftedIndex >= 0 && liftLevel.value > 0.0f);
     if (!shadow->isVisible()) return;
