@@ -311,7 +311,9 @@ void KELO_SG_EDITOR_PROPS::confirmDeletion(int choice, int shape, int count) {
 }
 
 void KELO_SG_EDITOR_PROPS::sendRates() {
-    for (const auto& [shape, speed] : tiles.takeRates()) {
+    const auto rates = tiles.takeRates();
+    if (isListOutdated) return;
+    for (const auto& [shape, speed] : rates) {
         tell(command::SetShapeSpeed{ current_sg->settings, shape, speed });
         if (static_cast<std::size_t>(shape) < current_sg->SG_LFO_SHAPE.size())
             current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(shape)].speed = speed;

@@ -99,7 +99,7 @@ private:
     KELO_SG_EDITOR_CLOSE close_button;
 
     juce::ModifierKeys heldKeys;
-    bool isListOutdated = false;  // until then a tile's place may be another shape's: none is deleted
+    bool isListOutdated = false;  // until a new copy comes: a tile's place may be another shape's
     bool wheel_reversed = false;
     float wheel_accumulator = 0.0f;  // steps
     float fade_level = 1.0f;
