@@ -25,15 +25,16 @@ private:
     void timerCallback() override {
         const auto nowMs = juce::Time::getMillisecondCounterHiRes();
         const auto untilTheFrameEnds = shared_from_this();  // the last one may fall asleep in it
-        for (std::size_t i = 0; i < awake.size(); ++i)      // the list may grow meanwhile
-            if (awake[i] != nullptr) awake[i]->frame(nowMs);
+        for (const Turn turn : { Turn::first, Turn::afterwards })
+            for (std::size_t i = 0; i < awake.size(); ++i)  // the list may grow meanwhile
+                if (awake[i] != nullptr && awake[i]->turn == turn) awake[i]->frame(nowMs);
         std::erase(awake, nullptr);
     }
 
     std::vector<FrameTicks*> awake;
 };
 
-FrameTicks::FrameTicks(std::function<void(float)> callback) : onFrame(std::move(callback)) {}
+FrameTicks::FrameTicks(std::function<void(float)> callback, Turn wanted) : onFrame(std::move(callback)), turn(wanted) {}
 
 FrameTicks::~FrameTicks() {
     sleep();

@@ -24,8 +24,12 @@ struct Fade {
 /// the host's thread again; while all sleep, nothing runs.
 class FrameTicks {
 public:
+    /// Who brings news goes before those that draw them: otherwise each frame shows the state of the one before, and
+    /// has to be drawn again.
+    enum class Turn { first, afterwards };
+
     /// `onFrame` gets the seconds since the last frame, at most 0.1: after a stall things go on where they were.
-    explicit FrameTicks(std::function<void(float seconds)> onFrame);
+    explicit FrameTicks(std::function<void(float seconds)> onFrame, Turn turn = Turn::afterwards);
     ~FrameTicks();
     FrameTicks(const FrameTicks&) = delete;
     FrameTicks& operator=(const FrameTicks&) = delete;
@@ -39,6 +43,7 @@ private:
     void frame(double nowMs);
 
     std::function<void(float)> onFrame;
+    const Turn turn;
     double lastMs = 0.0;
     std::shared_ptr<Clock> clock;  // while awake
 };

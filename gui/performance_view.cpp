@@ -345,14 +345,28 @@ void KELO_OPENGL_FINAL_FX::paint(juce::Graphics& g) {
     g.addTransform(juce::AffineTransform::scale(1.0f / density));
     // At 125 or 150 percent the view's corner can lie between two pixels. Rounded it is copied, otherwise blurred.
     g.setImageResamplingQuality(juce::Graphics::lowResamplingQuality);
+    paintStanding(g);
+    paintLive({ g, picture.size(), density });
+}
+
+void KELO_OPENGL_FINAL_FX::paintStanding(juce::Graphics& g) {
     constexpr int tile = 64;
     const juce::Image standing = picture.image();
+    juce::Graphics::ScopedSaveState saved(g);
+    for (int i = 0; i < model.size(); ++i)  // paintLive covers them, and copying costs as much as drawing
+        if (const auto place = livePlaceOf(i); !place.isEmpty()) g.excludeClipRegion(place);
     const auto wanted = g.getClipBounds().getIntersection(standing.getBounds());
     for (int y = wanted.getY() / tile * tile; y < wanted.getBottom(); y += tile)
         for (int x = wanted.getX() / tile * tile; x < wanted.getRight(); x += 2 * tile)
             if (const juce::Rectangle<int> area(x, y, 2 * tile, tile); g.clipRegionIntersects(area))
                 face::drawPart(g, standing, {}, area);
-    paintLive({ g, picture.size(), density });
+}
+
+/// The screen of a curve on which something plays, in the picture's pixels. Empty for all else.
+juce::Rectangle<int> KELO_OPENGL_FINAL_FX::livePlaceOf(int index) const {
+    const FFX_Element* const element = model.visible(index);
+    if (element == nullptr || !face::isCurve(*element) || !model.isActive(index)) return {};
+    return face::placeOf(*element, picture.size()).toNearestInt().getIntersection(picture.image().getBounds());
 }
 
 void KELO_OPENGL_FINAL_FX::paintLive(const face::Canvas& canvas) {
@@ -363,9 +377,7 @@ void KELO_OPENGL_FINAL_FX::paintLive(const face::Canvas& canvas) {
     playing.showsLine = isEngineRunning && (isSongPlaying || !isSynced);
     if (isEngineRunning && context.preferences[Preference::glowingPoint]) playing.glow = &*glow;
     for (int i = 0; i < model.size(); ++i) {
-        const FFX_Element* const element = model.visible(i);
-        if (element == nullptr || !face::isCurve(*element) || !model.isActive(i)) continue;
-        const auto place = face::placeOf(*element, canvas.size).toNearestInt().getIntersection(standing.getBounds());
+        const auto place = livePlaceOf(i);
         if (place.isEmpty() || !g.clipRegionIntersects(place)) continue;
         playing.hover = i == hoveredCurve ? hoverLevel.value : 0.0f;
         playing.gripHover = gripLevel.value;

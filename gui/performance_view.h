@@ -69,7 +69,9 @@ private:
     void changed() { ticks.wake(); }
     bool fade(float seconds);
     bool revealValues(float seconds);
+    void paintStanding(juce::Graphics& g);
     void paintLive(const face::Canvas& canvas);
+    juce::Rectangle<int> livePlaceOf(int index) const;
     void repaintPixels(const std::vector<juce::Rectangle<int>>& areas);
     void repaintCurves(const face::ElementSet& curves);
     face::Point size() const noexcept { return { static_cast<float>(getWidth()), static_cast<float>(getHeight()) }; }

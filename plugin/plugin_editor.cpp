@@ -57,12 +57,14 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
                .files = files,
                .controls = owner.fx_chain.host.HOST_PARAMS,
                .preferences = readPreferences() },
-      ticks([this](float) {
-          if (isOnScreen(*this))
-              tick();
-          else
-              ticks.sleep();
-      }) {
+      ticks(
+          [this](float) {
+              if (isOnScreen(*this))
+                  tick();
+              else
+                  ticks.sleep();
+          },
+          FrameTicks::Turn::first) {
     setLookAndFeel(&PopupMenuLookAndFeel::shared());
     setOpaque(true);
     for (CommandRecord old; owner.ring_engine_to_gui.pop(old);) old.reset();  // told to an earlier window

@@ -244,7 +244,56 @@ void paintRangeBar(const Canvas& canvas, const FFX_Element& element, Span span, 
     }
 }
 
-void paintCurve(const Canvas& canvas, const Model& model, int index, const Look& look) {
+/// Fills what an edge table holds with one colour that fades from row to row. Four shapes change in each frame, and
+/// JUCE's gradient, mixed anew for every pixel, took a sixth of it.
+class FadingFill {
+public:
+    FadingFill(juce::Image& picture, juce::Rectangle<int> bounds, juce::Colour colour, float top, float bottom)
+        : data(picture, bounds.getX(), bounds.getY(), bounds.getWidth(), bounds.getHeight(),
+               juce::Image::BitmapData::readWrite),
+          area(bounds),
+          opacity(colour.getFloatAlpha()),
+          fadeFrom(top),
+          fadeLength(std::max(1.0f, bottom - top)),
+          row(static_cast<std::size_t>(data.width * data.pixelStride)) {
+        for (int x = 0; x < data.width; ++x)
+            reinterpret_cast<juce::PixelRGB*>(row.data() + x * data.pixelStride)
+                ->set(colour.withAlpha(1.0f).getPixelARGB());
+    }
+
+    // What juce::EdgeTable calls. Levels are 0..255.
+    void setEdgeTableYPos(int y) noexcept {
+        line = data.getLinePointer(y - area.getY());
+        constexpr float faded = 0.37f / 0.777f;
+        const float down = clamp01((static_cast<float>(y) + 0.5f - fadeFrom) / fadeLength);
+        alpha = opacity * (1.0f + (faded - 1.0f) * down);
+    }
+    void handleEdgeTablePixel(int x, int level) noexcept { handleEdgeTableLine(x, 1, level); }
+    void handleEdgeTablePixelFull(int x) noexcept { handleEdgeTableLine(x, 1, 255); }
+    void handleEdgeTableLineFull(int x, int width) noexcept { handleEdgeTableLine(x, width, 255); }
+    void handleEdgeTableLine(int x, int width, int level) noexcept {
+        const auto first = static_cast<std::size_t>((x - area.getX()) * data.pixelStride);
+        mix(line + first, row.data() + first, width * data.pixelStride,
+            static_cast<std::uint16_t>(alpha * static_cast<float>(level) * (256.0f / 255.0f) + 0.5f));
+    }
+
+private:
+    /// In 16 bits, so that the compiler takes many at a time.
+    static void mix(juce::uint8* __restrict to, const juce::uint8* __restrict from, int count,
+                    std::uint16_t share) noexcept {
+        const auto rest = static_cast<std::uint16_t>(256 - share);
+        for (int i = 0; i < count; ++i)
+            to[i] = static_cast<juce::uint8>(static_cast<std::uint16_t>(to[i] * rest + from[i] * share) >> 8);
+    }
+
+    juce::Image::BitmapData data;
+    juce::Rectangle<int> area;
+    float opacity, fadeFrom, fadeLength, alpha = 0.0f;
+    std::vector<juce::uint8> row;  // of the colour alone
+    juce::uint8* line = nullptr;
+};
+
+void paintCurve(const Canvas& canvas, juce::Image& picture, const Model& model, int index, const Look& look) {
     juce::Graphics& g = canvas.g;
     const FFX_Element& element = *model.find(index);
     const Area place = placeOf(element, canvas.size);
@@ -272,10 +321,11 @@ void paintCurve(const Canvas& canvas, const Model& model, int index, const Look&
         area.lineTo(line.getCurrentPosition().withY(window.getBottom()));
         area.lineTo(window.getX() + curve->segments.front().x1 * window.getWidth(), window.getBottom());
         area.closeSubPath();
-        const juce::Colour fill(themes[static_cast<std::size_t>(model.theme())].curve);
-        g.setGradientFill(juce::ColourGradient::vertical(fill.withAlpha(0.777f), window.getY(), fill.withAlpha(0.37f),
-                                                         window.getBottom()));
-        g.fillPath(area);
+        if (const auto bounds = g.getClipBounds().getIntersection(picture.getBounds()); !bounds.isEmpty()) {
+            const juce::Colour colour(themes[static_cast<std::size_t>(model.theme())].curve);
+            FadingFill fill(picture, bounds, colour.withAlpha(0.777f), window.getY(), window.getBottom());
+            juce::EdgeTable(bounds, area, {}).iterate(fill);
+        }
         g.setColour(colourOf(element, Paint::line));
         g.strokePath(line, juce::PathStrokeType(std::max(2.8f * unit, 1.7f * canvas.density)));
 
@@ -403,7 +453,8 @@ void paintGround(const Canvas& canvas, const Model& model, bool isContrasted) {
     paintMark(canvas);
 }
 
-void paintElements(const Canvas& canvas, const Model& model, const Look& look, const ElementSet& which) {
+void paintElements(const Canvas& canvas, juce::Image& picture, const Model& model, const Look& look,
+                   const ElementSet& which) {
     const auto each = [&](auto&& isMeant, auto&& paint) {
         for (int i = 0; i < model.size(); ++i)
             if (const FFX_Element* element = model.visible(i);
@@ -411,7 +462,7 @@ void paintElements(const Canvas& canvas, const Model& model, const Look& look, c
                 paint(i);
     };
     each([](const FFX_Element& e) { return isCurve(e) && !hasTag(e, Tag::hidesCurve); },
-         [&](int i) { paintCurve(canvas, model, i, look); });
+         [&](int i) { paintCurve(canvas, picture, model, i, look); });
     each(areDrawnAsButtons, [&](int i) { paintLight(canvas, model, i); });
     each(isKnob, [&](int i) { paintKnob(canvas, model, i, look); });
     each(isControl, [&](int i) { paintValue(canvas, model, i, look); });

@@ -34,8 +34,9 @@ inline constexpr int usersLock = 4;
 /// Ground, wells, caps, keys, captions and the mark: all that no control moves.
 void paintGround(const Canvas& canvas, const Model& model, bool isContrasted);
 
-/// One layer after the other: curves, lights of buttons, knobs, values, locks.
-void paintElements(const Canvas& canvas, const Model& model, const Look& look, const ElementSet& which);
+/// One layer after the other: curves, lights of buttons, knobs, values, locks. `picture` is what the canvas draws into.
+void paintElements(const Canvas& canvas, juce::Image& picture, const Model& model, const Look& look,
+                   const ElementSet& which);
 
 /// All that paintElements can touch for this one.
 Area coveredBy(const Model& model, int index, const Look& look, Point size, float density);

@@ -49,7 +49,7 @@ std::vector<juce::Rectangle<int>> StandingPicture::refresh(Model& model, const L
         juce::Graphics g(picture);
         g.reduceClipRegion(area);
         drawPart(g, ground, {}, area);
-        paintElements({ g, pixels, scale }, model, look, touched);
+        paintElements({ g, pixels, scale }, picture, model, look, touched);
     }
     return areas;
 }
