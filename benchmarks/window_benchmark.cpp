@@ -194,10 +194,13 @@ public:
         KELOAudioProcessor author;
         const auto first = folder.getChildFile("P0.txt");
         (void)author.savePreset({ .file = first });
-        const auto text = first.loadFileAsString();
-        for (int i = 1; i < count; ++i)
-            (void)folder.getChildFile("P" + juce::String(i) + ".txt")
-                .replaceWithText(text.replace("P0", "P" + juce::String(i)));
+        const std::string text = first.loadFileAsString().toStdString();
+        auto trailer = PresetTrailer::find(text).value();
+        for (int i = 1; i < count; ++i) {
+            trailer.name = "P" + juce::String(i);
+            const std::string renamed = trailer.writeInto(text);
+            (void)folder.getChildFile(trailer.name + ".txt").replaceWithData(renamed.data(), renamed.size());
+        }
         PresetCacheManager().rebuildCacheFromDisk();
     }
     ~PresetHome() {
@@ -278,7 +281,8 @@ void presetPack(benchmark::State& state) {
     for (int i = 0; i < 1000; ++i) names.add("P" + juce::String(i));
     const auto archive = Paths::get(Folder::presets).getSiblingFile("ZARN Tovex_PACK_Thousand.zip");
     (void)exportPack("Thousand", names, archive);
-    for (auto _ : state) benchmark::DoNotOptimize(importPack(archive, [] { return false; }).added);
+    for (auto _ : state)
+        if (importPack(archive, [] { return false; }).added != 1000) state.SkipWithError("left presets out");
 }
 BENCHMARK(presetPack)->Iterations(3)->Unit(benchmark::kMillisecond);
 

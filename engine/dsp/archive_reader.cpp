@@ -11,18 +11,29 @@ namespace {
 constexpr std::uint32_t endSignature = 0x06054b50, entrySignature = 0x02014b50, localSignature = 0x04034b50;
 constexpr std::size_t endBytes = 22, entryBytes = 46, localBytes = 30, longestComment = 65535;
 
-constexpr auto crcTable = [] {
-    std::array<std::uint32_t, 256> table{};
-    for (std::uint32_t i = 0; i < table.size(); ++i) {
-        table[i] = i;
-        for (int bit = 0; bit < 8; ++bit) table[i] = table[i] >> 1 ^ (table[i] & 1 ? 0xEDB88320u : 0u);
+/// What a byte does to the checksum, with none to three more behind it. Packs are megabytes: four bytes at a time take
+/// a third of the time.
+constexpr auto crcTables = [] {
+    std::array<std::array<std::uint32_t, 256>, 4> tables{};
+    for (std::uint32_t i = 0; i < tables[0].size(); ++i) {
+        std::uint32_t crc = i;
+        for (int bit = 0; bit < 8; ++bit) crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320u : 0u);
+        tables[0][i] = crc;
     }
-    return table;
+    for (std::size_t more = 1; more < tables.size(); ++more)
+        for (std::size_t i = 0; i < tables[0].size(); ++i)
+            tables[more][i] = tables[more - 1][i] >> 8 ^ tables[0][tables[more - 1][i] & 0xFF];
+    return tables;
 }();
 
 std::uint32_t crc32(std::string_view bytes) noexcept {
     std::uint32_t crc = ~0u;
-    for (const char byte : bytes) crc = crc >> 8 ^ crcTable[(crc ^ static_cast<unsigned char>(byte)) & 0xFF];
+    const auto* at = reinterpret_cast<const unsigned char*>(bytes.data());
+    const auto* const end = at + bytes.size();
+    for (; end - at >= 4; at += 4)
+        crc = crcTables[3][(crc ^ at[0]) & 0xFF] ^ crcTables[2][(crc >> 8 ^ at[1]) & 0xFF] ^
+              crcTables[1][(crc >> 16 ^ at[2]) & 0xFF] ^ crcTables[0][crc >> 24 ^ at[3]];
+    for (; at != end; ++at) crc = crc >> 8 ^ crcTables[0][(crc ^ *at) & 0xFF];
     return ~crc;
 }
 

@@ -11,6 +11,10 @@ namespace tovex {
 bool isUtf8(std::string_view bytes) noexcept {
     char padded[5] = {};  // the decoder stops at a NUL
     for (std::size_t at = 0; at < bytes.size();) {
+        if (bytes[at] > 0) {  // most of what comes is plain ASCII
+            ++at;
+            continue;
+        }
         const std::size_t left = bytes.copy(padded, 4, at);
         padded[left] = '\0';
         char32_t character = 0;
