@@ -18,8 +18,6 @@ namespace {
 
 using Main = KELO_GUI_MAIN;
 
-const juce::Colour green{ 0xff9cc4a3 }, violet{ 0xffc1a0ff };
-
 template <typename Object>
 std::unique_ptr<Object> payloadOf(COMMAND_POST& record) {
     return record.payload.take<Object>();
@@ -240,12 +238,12 @@ constexpr ReportRow rows[] = {
         withTools(m, [&](auto& tools) { tools.showCaption(textFromBytes(record.text.c_str())); });
     }>(),
     at<[](Main& m, const report::FlashGridStart&) {
-        flashEditor(m, green);
+        flashEditor(m, juce::Colours::green);
         withTools(m, [](auto& tools) { tools.restore_from_clicked(); });
     }>(),
-    at<[](Main& m, const report::FlashEdit&) { flashEditor(m, violet); }>(),
+    at<[](Main& m, const report::FlashEdit&) { flashEditor(m, juce::Colours::violet); }>(),
     at<[](Main& m, const report::FlashListFull&) {
-        flashEditor(m, violet);
+        flashEditor(m, juce::Colours::violet);
         withEditor(m, [](auto& editor) { editor.postCommandMessage(EditorCommand::flashTiles); });
     }>(),
 

@@ -1,0 +1,140 @@
+// What the engine tells reaches the window's panels: each report can be seen.
+
+#include "engine/chain/label_tags.h"
+#include "engine/chain/messages/grid_messages.h"
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/messages/panel_messages.h"
+#include "engine/chain/messages/preset_messages.h"
+#include "engine/chain/messages/view_messages.h"
+#include "engine/chain/preset_file.h"
+#include "gui/main_panel.h"
+#include "tests/plugin/editor_rig.h"
+#include "tests/support/window_rig.h"
+
+namespace tovex {
+namespace {
+
+struct Reports : EditorTest {
+    void SetUp() override {
+        EditorTest::SetUp();
+        plugin->editor_alive = false;
+        play();
+        plugin->editor_alive = true;
+        hear();  // what a new window is greeted with
+        context.emplace(EditorContext{ prompts, files, plugin->fx_chain.host.HOST_PARAMS });
+        main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
+        main->setVisible(true);
+        main->setSize(748, 300);
+        show(reports);
+        ASSERT_GT(main->view.elements().size(), 18u);
+        settle();
+    }
+    void TearDown() override {
+        main.reset();
+        context.reset();
+        EditorTest::TearDown();
+    }
+
+    void show(std::vector<CommandRecord>& records) { main->COMMAND_execute_GUI_POST(records); }
+    void show(COMMAND_POST report) {
+        std::vector<CommandRecord> one;
+        one.push_back(makeRecord(std::move(report)));
+        show(one);
+    }
+    std::vector<juce::uint8> picture() {
+        const auto image = main->createComponentSnapshot(main->getLocalBounds()).convertedToFormat(juce::Image::RGB);
+        const juce::Image::BitmapData pixels(image, juce::Image::BitmapData::readOnly);
+        return { pixels.data, pixels.data + pixels.lineStride * pixels.height };
+    }
+    /// Until nothing fades any more: a new window lifts its veil.
+    void settle() {
+        for (int unchanged = 0; unchanged < 3;) {
+            const auto before = picture();
+            for (const auto end = juce::Time::getMillisecondCounter() + 40; juce::Time::getMillisecondCounter() < end;)
+                if (!juce::dispatchNextMessageOnSystemQueue(true)) juce::Thread::sleep(1);
+            unchanged = picture() == before ? unchanged + 1 : 0;
+        }
+    }
+    /// Without a message between the pictures nothing else can move.
+    void expectSeen(const char* what, COMMAND_POST report) {
+        const auto before = picture();
+        show(std::move(report));
+        EXPECT_TRUE(picture() != before) << what;
+    }
+    /// What rises or unfolds needs frames.
+    void expectSeenSoon(const char* what, COMMAND_POST report) {
+        settle();
+        const auto before = picture();
+        show(std::move(report));
+        EXPECT_TRUE(test::pumpUntil([&] { return picture() != before; })) << what;
+    }
+    static CommandPayload shape(float height) {
+        auto store = std::make_unique<KELO_SHAPE_Store>();
+        store->push_segment({ 0.0f, height, 0.5f, 0.5f, 1.0f, 1.0f - height });
+        return CommandPayload(std::move(store));
+    }
+
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    test::PreparedPrompts prompts;
+    FileWorker files;
+    std::optional<EditorContext> context;
+    std::unique_ptr<KELO_GUI_MAIN> main;
+};
+
+TEST_F(Reports, AreSeenOnTheFace) {
+    const auto elementOf = [&](const char* name) {
+        const int hostParam = control(*plugin, name).getParameterIndex();
+        const auto& elements = main->view.elements();
+        const auto found = std::ranges::find_if(
+            elements, [&](const auto& element) { return element != nullptr && element->hostParamIndex == hostParam; });
+        return static_cast<int>(found - elements.begin());
+    };
+    const int drive = elementOf("Drive");
+    const auto& shown = *main->view.elements()[static_cast<std::size_t>(drive)];
+    report::ElementMoved moved{ .element = drive, .value = 0.7f, .output = 0.7f };
+    moved.generator.ID_LV = shown.level, moved.generator.ID_SG = shown.index;
+
+    expectSeen("preset", { report::PresetPanel{ .isEdited = true, .lockMode = -1 }, CommandText("Haze") });
+    expectSeen("another preset", { report::PresetLoaded{}, CommandText("Stage/Mist") });
+    expectSeenSoon("levels in", report::InputLevel{ .left = 0.5f, .right = 0.2f });
+    expectSeenSoon("levels out", report::OutputLevel{ .left = 0.5f, .right = 0.2f });
+    expectSeen("a moved knob", moved);
+    expectSeen("text", { report::ValueText{ .element = drive, .isEditing = true }, CommandText("12 dB") });
+    expectSeen("a rate", report::RateChosen{ .choice = 3 });
+    expectSeen("a hidden knob", report::ElementVisible{ .element = drive });
+    expectSeen("undo", report::KnobUndo{ .undoCount = 1 });
+    expectSeen("labels", report::PreferenceChanged{ .preference = Preference::contrastLabels, .isOn = true });
+    expectSeen("proportion", report::ViewProportion{ .widthToHeight = 2.0f });
+    expectSeenSoon("learning", { report::MidiMap{ .isLearning = true },
+                                 CommandPayload(std::make_unique<std::vector<MIDIMAP_Structure>>()) });
+    expectSeen("keys", report::MidiActivity{});
+    expectSeenSoon("a morph being made", report::PresetPanel{ .lockMode = 0 });
+    settle();
+    show(report::SnapshotsShown{ .last = 1 });
+    expectSeen("one of its shapes", { report::SnapshotSet{ .snapshot = 1 }, shape(0.1f) });
+
+    show(report::PresetNotLoaded{ .error = PresetError::notXml });
+    EXPECT_EQ(prompts.asked.size(), 1);
+}
+
+TEST_F(Reports, AreSeenInTheShapeEditor) {
+    expectSeen("editor", { report::GeneratorOpened{}, CommandPayload(plugin->copyOf(gate).sg) });
+    settle();
+    expectSeen("a changed shape", { report::ShapeChanged{ .shape = 0 }, shape(0.1f) });
+    expectSeen("a replaced shape", { report::ShapeReplaced{ .shape = 1 }, shape(0.2f) });
+    expectSeen("speed", report::ShapeSpeed{ .shape = 0, .speed = 3.0f });
+    expectSeen("a flashing tile", report::TileFlashed{ .tile = 1 });
+    expectSeen("another shape", report::MorphPosition{ .generator = gate, .position = 1.0f });
+    expectSeen("a shape between two", { report::MorphedShape{ .generator = gate }, shape(0.3f) });
+    expectSeen("and its end", report::MorphDragEnded{});
+    expectSeen("text", { report::SlotText{}, CommandText("Range : 25 %") });
+    show(report::ThemeChanged{ .theme = 3 });
+    EXPECT_EQ(context->theme, 3);
+    expectSeen("an edit", report::FlashEdit{});
+    expectSeenSoon("a full list", report::FlashListFull{});
+    expectSeen("the grid editor", report::FlashGridStart{});
+    expectSeen("the face", report::ShapeEditorClosed{});
+}
+
+}  // namespace
+}  // namespace tovex
