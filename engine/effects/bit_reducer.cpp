@@ -68,30 +68,33 @@ struct Reducer {
         bool operator==(const Settings&) const = default;
     } settings;
     double sampleRate = 44100.0;
-    int held = 0;  // samples since both sides took a new one
-    float heldSamples[2] = {};
+    // Both sides share them: the right side goes on with what the left one held at the end of the slice.
+    int held = 0;
+    float heldSample = 0.0f;
 
     void process(float* left, float* right, int n) noexcept {
         if (settings.isOff) return;
         const float steps = std::exp2(16.0f * settings.bits + 0.1f) / 2.0f, half = 0.5f / steps;
         const double position = static_cast<double>(settings.rate);
         const int period = static_cast<int>(sampleRate / (position * position * position * 16314.0 + 70.0));
-        float* const sides[] = { left, right };
-        for (int i = 0; i < n; ++i) {
-            const bool isNew = settings.rate >= 1.0f || period < held;
-            held = isNew ? 0 : held + 1;
-            for (int side : { 0, 1 }) {
-                float& s = sides[side][i];
+        for (float* samples : { left, right })
+            for (int i = 0; i < n; ++i) {
+                float& s = samples[i];
                 if (settings.type > 0) s = std::clamp(shaped(s, settings.type), -1.0f, 1.0f);
                 if (settings.bits < 1.0f) {
                     const float step = std::floor(std::abs(s) * steps + half) / steps - half;
                     // The faintest end of a tail would play at half a step.
                     s = std::abs(s) < 1e-6f ? 0.0f : s > 0.0f ? step : -step;
                 }
-                if (isNew) heldSamples[side] = s;
-                s = heldSamples[side];
+                if (settings.rate >= 1.0f) continue;
+                if (period < held) {
+                    heldSample = s;
+                    held = 0;
+                } else {
+                    ++held;
+                }
+                s = heldSample;
             }
-        }
     }
 };
 
@@ -106,7 +109,7 @@ public:
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
         reducer.stage().held = 0;
-        std::ranges::fill(reducer.stage().heldSamples, 0.0f);
+        reducer.stage().heldSample = 0.0f;
         reducer.restart();
         levelSmoother.restart();
         offsetNow = 0.0f;

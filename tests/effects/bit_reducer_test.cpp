@@ -58,29 +58,35 @@ TEST(BitReducer, LeavesEvenStepsAndSilence) {
     EXPECT_EQ(reducer.settled(1e-7f, 0.0f).left.back(), 0.0f) << "the end of a tail doesn't play at half a step";
 }
 
-// Each side keeps its own sound, and blocks of any length sound the same.
+// One hold serves a slice of the left side, then the same slice of the right one. So blocks of other lengths than whole
+// slices sound a little different.
 TEST(BitReducer, HoldsItsSamplesInTime) {
     for (double rate : sampleRates)
         for (float position : { 0.0f, 0.3f, 0.5f, 0.8f }) {
+            BitReducer reducer(rate);
+            reducer.set("Sample", position);
+            std::vector<float> sound, played;  // in the order in which the hold hears it
+            for (int slice = 0; slice < 300; ++slice) {
+                std::vector<float> left(maxSliceSamples), right(maxSliceSamples);
+                for (std::vector<float>* side : { &left, &right })
+                    for (float& x : *side) {
+                        x = static_cast<float>(sound.size() + 1) * 2e-5f;
+                        sound.push_back(x);
+                    }
+                const Stereo output = reducer.play(Stereo(left, right));
+                played.insert(played.end(), output.left.begin(), output.left.end());
+                played.insert(played.end(), output.right.begin(), output.right.end());
+            }
             const double hz = std::pow(static_cast<double>(position), 3.0) * 16314.0 + 70.0;
             const auto period = static_cast<std::size_t>(rate / hz) + 2;
-            std::vector<float> rise(16 * 1264), fall;
-            for (std::size_t i = 0; i < rise.size(); ++i) rise[i] = static_cast<float>(i) * 2e-5f;
-            for (float x : rise) fall.push_back(0.5f - x);
-            for (int sliceLength : { 64, 7 }) {
-                BitReducer reducer(rate);
-                reducer.set("Sample", position);
-                const Stereo sound = reducer.play(Stereo(rise, fall), nullptr, sliceLength);
-                std::size_t last = 0;
-                for (std::size_t i = 4000; i < rise.size(); ++i) {
-                    if (sound.left[i] == sound.left[i - 1]) continue;
-                    ASSERT_TRUE(last == 0 || i - last == period) << i - last << " for " << period << " at " << rate;
-                    ASSERT_EQ(sound.left[i], rise[i]);
-                    ASSERT_EQ(sound.right[i], fall[i]);
-                    last = i;
-                }
-                EXPECT_GT(last, 0u);
+            std::size_t last = 0;
+            for (std::size_t i = 1000; i < sound.size(); ++i) {  // the effect has faded in
+                if (played[i] == played[i - 1]) continue;
+                ASSERT_TRUE(last == 0 || i - last == period) << i - last << " for " << period << " at " << rate;
+                ASSERT_EQ(played[i], sound[i]);
+                last = i;
             }
+            EXPECT_GT(last, 0u);
         }
 }
 

@@ -161,6 +161,57 @@ TEST(BuiltInEffects, FollowTheirFormulas) {
         }
 }
 
+// Its types from the fourth on are the ladder's ten modes, then the voice, whose vowel follows the cutoff.
+TEST(Filter, SoundsAsTheModulesInIt) {
+    using Settings = std::vector<std::pair<const char*, float>>;
+    const auto played = [](int type, double rate, const Settings& settings) {
+        EffectPlayer player(type, rate);
+        for (const auto& [name, value] : settings) player.set(name, value);
+        player.set("Dry/Wet", 1.0f);
+        std::vector<float> saw(static_cast<std::size_t>(rate / 4));
+        for (std::size_t i = 0; i < saw.size(); ++i)
+            saw[i] = 0.4f * static_cast<float>(std::fmod(static_cast<double>(i) * 110.0 / rate, 1.0) - 0.5);
+        return player.play(Stereo(saw)).left;
+    };
+    const auto expectSame = [](const std::vector<float>& filter, const std::vector<float>& module) {
+        float difference = 0.0f;
+        for (std::size_t i = filter.size() / 2; i < filter.size(); ++i)
+            difference = std::max(difference, std::abs(filter[i] - module[i]));
+        EXPECT_LT(difference, 5e-4f);
+        EXPECT_GT(rmsDb(std::span(filter).last(filter.size() / 2)), -60.0);
+    };
+    constexpr float reso = 0.36f, cutoff = 0.45f;
+    for (double rate : sampleRates) {
+        for (int mode = 0; mode < 10; ++mode) {
+            SCOPED_TRACE(mode);
+            expectSame(
+                played(1, rate,
+                       { { "Type", static_cast<float>(mode + 3) / 14 }, { "Cutoff", cutoff }, { "Reso", reso } }),
+                played(76, rate,
+                       { { "Mode", static_cast<float>(mode) / 10 },
+                         { "Cutoff", cutoff },
+                         { "Reso", 0.5f * reso },
+                         { "GComp", 0.3f },
+                         { "ENV Table", 1.0f } }));
+        }
+        constexpr float peak = 0.8f * reso + 0.2f;
+        for (float type : { 13.0f, 14.0f })
+            expectSame(played(1, rate,
+                              { { "Type", type / 14 },
+                                { "Cutoff", cutoff },
+                                { "Reso", reso },
+                                { "TRANSP", 0.6f },
+                                { "POLE3", 1.0f } }),
+                       played(60, rate,
+                              { { "Reso", peak },
+                                { "Q", peak * peak },
+                                { "Transp", 0.6f },
+                                { "N.Form", 1.0f },
+                                { "N.Vow", 0.0f },
+                                { "Type 1", cutoff } }));
+    }
+}
+
 // "Time" is the fourth root of the share of eight seconds. Each repeat is one "Feedback" quieter. "L/R" halves the way
 // of "Time" on one side, which then keeps more of each repeat.
 TEST(BuiltInEffects, RepeatInTime) {
