@@ -3,6 +3,7 @@
 #include "gui/look.h"
 
 #include <initializer_list>
+#include <span>
 
 namespace tovex::gridGlyph {
 namespace {
@@ -11,12 +12,8 @@ using Point = juce::Point<float>;
 
 juce::Path polygon(std::initializer_list<Point> corners) {
     juce::Path path;
-    for (const Point corner : corners) {
-        if (path.isEmpty())
-            path.startNewSubPath(corner);
-        else
-            path.lineTo(corner);
-    }
+    path.startNewSubPath(*corners.begin());
+    for (const Point corner : std::span(corners).subspan(1)) path.lineTo(corner);
     path.closeSubPath();
     return path;
 }

@@ -176,6 +176,8 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseMove(const juce::MouseEvent& event) {
     hovered_button = buttonAt(event.position);
     if (hovered_button != noButton) return;
     const int level = levelOf(*shape), code = codeAt(*shape, level), cell = cellAt(event.position);
+    if (isClickHeard && cell == clicked_cell) return;
+    isClickHeard = false;
     const bool isCell = cell > 0;
     const int newCell = isCell ? cell : grid::patternOf(code);
     if (newCell == hover_cell) return;
@@ -248,6 +250,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
     const int reached = levelOf(shape), level = grid::codeIndex(reached);
     const int code = grid::codeOf(grid::hiveOf(codeAt(shape, level)), cell);
     clicked_cell = cell;
+    isClickHeard = true;
     preview.reset();  // the click says more
     if (cell > 0) cell_heat[static_cast<std::size_t>(level)][static_cast<std::size_t>(cell)] = 1.0f;
     is_glowing = !anyKey(keys) && reached >= grid::variation;

@@ -109,6 +109,7 @@ private:
 
     // Under the mouse
     int hover_cell = 0, last_hover_cell = 0, clicked_cell = 0;
+    bool isClickHeard = false;  // what has been chosen sounds until the mouse leaves the cell
     int hovered_button = noButton;
     bool mouse_inside = false;
     std::array<std::array<float, grid::patternCount>, 3> cell_heat{};  // where the mouse has been, by level

@@ -2,6 +2,7 @@
 #include "gui/shape_editor/grid_screen.h"
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/shape_messages.h"
+#include "gui/shape_editor/grid_glyphs.h"
 #include "gui/shape_editor/grid_recorder.h"
 #include "gui/shape_editor/grid_slot_panel.h"
 #include "gui/shape_editor/honeycomb.h"
@@ -19,6 +20,12 @@ TEST(Honeycomb, FindsEachCellAtItsPlace) {
     for (int cell = 0; cell < grid::patternCount; ++cell)
         ASSERT_EQ(honeycomb::cellAt(honeycomb::centreOf(cell) + juce::Point(2.0f, -2.0f)), cell);
     EXPECT_EQ(honeycomb::cellAt({ -10.0f, 5.0f }), -1);
+}
+
+TEST(GridGlyphs, HaveOutlines) {
+    using namespace gridGlyph;
+    for (const auto glyph : { cell, recall, preview, plus, triangle, trace, equals, arrows, die })
+        EXPECT_FALSE(glyph().isEmpty());
 }
 
 /// The commands of a panel in short: number, then level and code if they have one.
@@ -112,6 +119,17 @@ TEST_F(GridEditor, AsksForAPreviewAtOnceAndThenForTheNewestOnly) {
         return !sent.empty() && sent.back() == askFor(219);
     }));
     EXPECT_LT(sent.size(), 10u) << "each one is composed";
+}
+
+TEST_F(GridEditor, LeavesAClickedCurveAloneUntilTheMouseMovesOn) {
+    const auto rest = [&](int cell) {
+        screen.mouseMove(test::mouseAt(screen, placeOf(cell)));
+        return take(screen);
+    };
+    click(screen, placeOf(300), left);
+    show(1);
+    EXPECT_THAT(rest(300), testing::IsEmpty()) << "the same place is another curve on the next level";
+    EXPECT_THAT(rest(301), testing::SizeIs(1));
 }
 
 TEST_F(GridEditor, FindsItsCellsAfterAChangeOfHeightAlone) {
