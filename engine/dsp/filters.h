@@ -95,6 +95,11 @@ public:
     }
     /// The way that `set` began takes this long instead.
     void takeTime(int samples) noexcept { clock.start(samples); }
+    /// After a steady beginning: one of the values comes up from 0.
+    void rise(std::size_t value, int samples) noexcept {
+        reached[value] = Float4();
+        clock.start(samples);
+    }
     /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
     void begin(int length, bool isSteady) noexcept {
         if (isSteady) clock.stop();
@@ -146,6 +151,12 @@ public:
         begin(1, true);
         tune(s, k);
         tuning.takeTime(samples);
+    }
+    /// In place of the first steady `begin` after a clear, when a sound is there already. What sets in at once strikes a
+    /// low corner, so the sound enters the filter's memory within so many samples. What passes beside that isn't faded.
+    void enter(int samples) noexcept {
+        begin(1, true);
+        tuning.rise(3, samples);
     }
     void clear_buffers() noexcept { band = low = {}; }
 

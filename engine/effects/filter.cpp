@@ -165,7 +165,8 @@ private:
             count = corner.per_sample != 0 ? std::min(pieceSamples, n - begin) : n;
             const double hz = 20.0 * std::exp2(10.0 * static_cast<double>(corner.at(begin + count)));
             now.tune(responses[response], kqv::dsp::prewarp(hz, sampleRate));
-            now.begin(count, isResonantFresh);
+            if (isResonantFresh) now.enter(static_cast<int>(sampleRate / hz));
+            now.begin(count, false);
             isResonantFresh = false;
             float* const sides[] = { left + begin, right + begin };
             kqv::dsp::runBothSides(sides, sides, count, [&now](kqv::dsp::Float4 x) { return now.process_sample(x); });
