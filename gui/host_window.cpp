@@ -62,7 +62,7 @@ void takeKeys(const juce::Component& component, bool wanted) {
     });
 }
 
-void passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {
+bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {
     withHostWindow(component, [&](Display* display, Window host) {
         const auto& x11 = *juce::X11Symbols::getInstance();
         constexpr int pressed = 2, released = 3;           // JUCE takes the names of these events away
@@ -86,6 +86,7 @@ void passKeyToHost(const juce::Component& component, const juce::KeyPress& key) 
             x11.xSendEvent(display, host, True, type == pressed ? KeyPressMask : KeyReleaseMask, &event);
         }
     });
+    return true;
 }
 
 bool isHiddenByHost(const juce::Component& component) {
@@ -107,15 +108,8 @@ void takeKeys(const juce::Component& component, bool wanted) {
         SetFocus(GetAncestor(static_cast<HWND>(peer->getNativeHandle()), GA_ROOT));
 }
 
-void passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {
-    const auto* const peer = component.getPeer();
-    if (peer == nullptr) return;
-    constexpr int isSpecialKey = 0x10000;  // JUCE's mark on keys that write nothing
-    const int code = key.getKeyCode();
-    const int virtualKey = (code & isSpecialKey) != 0 ? code : VkKeyScanW(static_cast<WCHAR>(code));
-    const auto host = GetAncestor(static_cast<HWND>(peer->getNativeHandle()), GA_ROOT);
-    for (const UINT event : { WM_KEYDOWN, WM_KEYUP })
-        PostMessageW(host, event, static_cast<WPARAM>(virtualKey & 0xff), 0);
+bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
+    return false;
 }
 
 bool isHiddenByHost(const juce::Component& component) {
@@ -128,7 +122,9 @@ bool isHiddenByHost(const juce::Component& component) {
 #else  // the system offers unused keys to the views around ours by itself
 
 void takeKeys(const juce::Component&, bool) {}
-void passKeyToHost(const juce::Component&, const juce::KeyPress&) {}
+bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
+    return false;
+}
 bool isHiddenByHost(const juce::Component& component) {
     const auto* const peer = component.getPeer();
     return peer != nullptr && peer->isMinimised();

@@ -143,8 +143,7 @@ void KELOAudioProcessorEditor::settleKeys() {
 
 /// What neither a text field nor the shape editor uses.
 bool KELOAudioProcessorEditor::keyPressed(const juce::KeyPress& key) {
-    passKeyToHost(*this, key);
-    return true;
+    return passKeyToHost(*this, key);
 }
 
 void KELOAudioProcessorEditor::tick() {

@@ -31,7 +31,7 @@ void printAll(const std::vector<std::function<std::string()>>& jobs) {
     std::vector<std::string> lines(jobs.size());
     std::vector<std::atomic<bool>> isDone(jobs.size());
     std::atomic<std::size_t> next = 0;
-    std::vector<std::jthread> workers;
+    std::vector<std::thread> workers;
     for (unsigned i = 0; i < std::max(1u, std::thread::hardware_concurrency() / 2); ++i)
         workers.emplace_back([&] {
             const FlushToZero flush;
@@ -46,6 +46,7 @@ void printAll(const std::vector<std::function<std::string()>>& jobs) {
         std::fputs(lines[i].c_str(), stdout);
         std::fflush(stdout);
     }
+    for (std::thread& worker : workers) worker.join();
 }
 
 template <typename... Values>

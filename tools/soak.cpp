@@ -90,7 +90,7 @@ private:
             const double spentMs = juce::Time::getMillisecondCounterHiRes() - start;
             for (int i = 0; i < samples; ++i)
                 if (!std::isfinite(block.getSample(0, i))) report("sound that isn't finite");
-            if (isPlaying) beat += samples / 24000.0;
+            if (isPlaying) beat = beat + samples / 24000.0;
             juce::Thread::sleep(std::max(samples / 48, static_cast<int>(3.0 * spentMs)));  // slow tools leave room, too
         }
     }

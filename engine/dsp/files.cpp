@@ -114,7 +114,7 @@ void syncFolder([[maybe_unused]] const fs::path& folder) {
 Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
     constexpr int tries = 25;
     for (int i = 0; i < tries; ++i) {
-        const DWORD flags = MOVEFILE_COPY_ALLOWED | (mayReplace ? MOVEFILE_REPLACE_EXISTING : 0);
+        const DWORD flags = mayReplace ? MOVEFILE_REPLACE_EXISTING : 0;
         if (MoveFileExW(from.c_str(), to.c_str(), flags)) return Renamed::done;
         const DWORD error = GetLastError();
         if (error == ERROR_ALREADY_EXISTS || error == ERROR_FILE_EXISTS) return Renamed::taken;

@@ -262,8 +262,7 @@ void Dist3::do_listen(const float* const* in, int n) noexcept {
             if (!isRestless(way.now().type)) bend(idle, way.now(), standing[side], bias[side], count);
             float level = 0.0f;
             for (int i = 0; i < count; ++i) level += std::abs(output[side][i] - standing[side][i]);
-            float& expected = expectedLevel.lanes[side];
-            expected += (level * back / static_cast<float>(count) - expected) * share;
+            expectedLevel.lanes[side] += (level * back / static_cast<float>(count) - expectedLevel.lanes[side]) * share;
         }
     }
     events.request_steady();

@@ -21,11 +21,14 @@ inline bool pumpUntil(const std::function<bool()>& condition) {
     return true;
 }
 
-/// All that is waiting now. Timers don't fall due in it.
+/// All that is waiting now, and what it leads to: a widget tells its panel, which tells the window. Some systems
+/// deliver only one of these steps at a time. Timers don't fall due in it.
 inline void pumpMessages() {
-    bool arrived = false;
-    juce::MessageManager::callAsync([&] { arrived = true; });
-    pumpUntil([&] { return arrived; });
+    for (int step = 0; step < 3; ++step) {
+        bool arrived = false;
+        juce::MessageManager::callAsync([&] { arrived = true; });
+        pumpUntil([&] { return arrived; });
+    }
 }
 
 }  // namespace tovex::test
