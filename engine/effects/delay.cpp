@@ -48,14 +48,18 @@ public:
         }
         const ParamPair sent = sendSmoother.follow(inputs.pair(send), audio.n);
         SlotFrame::Entry entry = frame.entry();
+        const bool isDrawn =
+            (inputs.pair(time).per_sample | inputs.pair(feedback).per_sample | inputs.pair(balance).per_sample) != 0;
+        std::array<Wanted, 2> wanted{};
         for (int i = 0; i < audio.n; ++i) {
+            if (i == 0 || isDrawn) wanted = { wantedAt(inputs, i, true), wantedAt(inputs, i, false) };
             const float mixTarget = clamp01(inputs.pair(dryWet).at(i)), level = sent.at(i) * entry.next();
             mix = isFresh ? mixTarget : moved(mix, mixTarget, slew);
             const DryWetGains gains(mix);
             float* const samples[] = { audio.left + i, audio.right + i };
             for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
                 Side& side = sides[s];
-                const float x = *samples[s], echo = echoOf(side, inputs, i, s == 0);
+                const float x = *samples[s], echo = echoOf(side, wanted[s]);
                 side.line.write(side.limiter.process_sample(echo * side.feedback) + level * x);
                 *samples[s] = echo * gains.wet + x * gains.dry;
             }
@@ -73,24 +77,31 @@ private:
         float feedback = 0.0f;
     };
 
+    struct Wanted {
+        double delay;
+        float feedback;
+    };
     /// The control stands for the fourth root of the time. Away from the middle, "L/R" shortens one side and lets it
     /// repeat longer.
-    float echoOf(Side& side, const SlotInputs& inputs, int i, bool isLeft) noexcept {
+    Wanted wantedAt(const SlotInputs& inputs, int i, bool isLeft) const noexcept {
         const float place = inputs.pair(balance).at(i), towards = isLeft ? 2.0f * place : 2.0f - 2.0f * place;
         const float share = std::min(1.0f, clamp01(towards));
         const double position =
             std::max(1e-7, static_cast<double>(clamp01(inputs.pair(time).at(i)) * (0.5f + 0.5f * share)));
-        const double target = std::max(shortestSamples, position * position * position * position *
-                                                            (longestSeconds * sampleRate - shortestSamples));
         const float f = clamp01(inputs.pair(feedback).at(i));
-        const float repeats = clamp01(share < 1.0f ? (1.0f - f) * f * (2.0f - share) + f * f : f);
+        return { std::max(shortestSamples,
+                          position * position * position * position * (longestSeconds * sampleRate - shortestSamples)),
+                 clamp01(share < 1.0f ? (1.0f - f) * f * (2.0f - share) + f * f : f) };
+    }
+
+    float echoOf(Side& side, const Wanted& wanted) noexcept {
         if (isFresh) {
-            side.delay = target;
-            side.feedback = repeats;
+            side.delay = wanted.delay;
+            side.feedback = wanted.feedback;
             side.fade = 1.0f;
         }
-        side.feedback = moved(side.feedback, repeats, slew);
-        moveTo(side, target);
+        side.feedback = moved(side.feedback, wanted.feedback, slew);
+        if (side.delay != wanted.delay) moveTo(side, wanted.delay);
         const float echo = side.line.read(side.delay);
         if (side.fade >= 1.0f) return echo;
         const float old = side.line.read(side.oldDelay);
