@@ -183,7 +183,7 @@ void KELOAudioProcessorEditor::rememberHeight(bool atOnce) {
     const std::uint32_t now = juce::Time::getMillisecondCounter();
     if (std::exchange(lastHeight, getHeight()) != getHeight()) heightChangedMs = now;
     if (getHeight() == savedHeight || (!atOnce && now - heightChangedMs < heightRestMs)) return;
-    savedHeight = getHeight();
+    owner.gui_height = savedHeight = getHeight();  // at once: the next window may open before the next block
     post(command::SetWindowHeight{ .height = savedHeight });
 }
 

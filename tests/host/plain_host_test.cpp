@@ -1,0 +1,207 @@
+// The built plug-in in a host that isn't made with JUCE. Needs a display.
+
+#include "tests/host/plain_host.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <filesystem>
+
+namespace tovex::test {
+namespace {
+
+std::ptrdiff_t entriesOf(const char* folder) {
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+
+class PlainHost : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        setenv("HOME", home.getFullPathName().toRawUTF8(), 1);
+        presets.getChildFile(".installed").create();  // INIT is enough here
+        // A screen for tests alone starts anew when its last program leaves, and has no window manager with its names.
+        if (Display* const screen = XOpenDisplay(nullptr); screen != nullptr)
+            for (const char* name :
+                 { "WM_PROTOCOLS", "WM_TAKE_FOCUS", "WM_DELETE_WINDOW", "WM_STATE", "_NET_WM_PING", "_NET_WM_PID",
+                   "_NET_WM_STATE", "_NET_WM_STATE_HIDDEN", "_NET_WM_WINDOW_TYPE", "_MOTIF_WM_HINTS" })
+                XInternAtom(screen, name, 0);
+    }
+    static void TearDownTestSuite() { home.deleteRecursively(); }
+    void SetUp() override {
+        if (loop.display == nullptr) GTEST_SKIP() << "no display";
+    }
+    void TearDown() override { EXPECT_TRUE(loop.xErrors.empty()) << loop.xErrors.front(); }
+
+    static inline const juce::File home = juce::File::createTempFile("host"),
+                                   presets = home.getChildFile(".config/ZARN Audio/ZARN Tovex/Presets");
+    EventLoop loop;
+};
+
+bool isPainted(const Track& track) {
+    return track.frame->countColours() > 500;
+}
+
+TEST_F(PlainHost, OpensTwoPluginsAndIsLeftAsItWas) {
+    const PluginFile file(TOVEX_VST3);
+    const auto threads = entriesOf("/proc/self/task"), descriptors = entriesOf("/proc/self/fd");
+    {
+        Track first(file, loop);
+        auto second = std::make_unique<Track>(file, loop);
+        first.makeView();
+        loop.run(100);  // some hosts ask for a view long before they show it, or never do
+        second->makeView();
+        first.attach();
+        second->attach(450);
+        EXPECT_TRUE(loop.runUntil([&] { return isPainted(first) && isPainted(*second); }));
+
+        first.resize(700, 700);
+        const auto small = first.size();
+        EXPECT_EQ(small.getWidth(), 700);
+        EXPECT_NEAR(small.getHeight(), 281, 1) << "it keeps its proportions";
+        first.setScale(2.0f);
+        EXPECT_NEAR(first.frame->pluginSize().getWidth(), 1400, 2);
+
+        const auto project = first.state();
+        EXPECT_GT(project.size(), 10000u);
+        second->restore(project);
+        second.reset();  // with its window open
+        EXPECT_FALSE(loop.isUnused());
+        first.detach();
+        EXPECT_TRUE(loop.isUnused());
+        first.attach();
+        EXPECT_TRUE(loop.runUntil([&] { return isPainted(first) && first.hasSounded; }));
+        EXPECT_NEAR(first.size().getWidth(), 1400, 4);
+        EXPECT_EQ(first.frame->callsFromOtherThreads() + first.controls.callsFromOtherThreads(), 0);
+    }
+    EXPECT_TRUE(loop.isUnused());
+    EXPECT_EQ(entriesOf("/proc/self/task"), threads);
+    EXPECT_EQ(entriesOf("/proc/self/fd"), descriptors);
+}
+
+struct Mouse {
+    EventLoop& loop;
+    const Track& track;
+
+    void send(int type, float x, float y, unsigned state) const {
+        const Window target = track.frame->pluginWindow();
+        const auto size = track.frame->pluginSize();
+        XEvent event{};
+        event.xbutton.type = type;
+        event.xbutton.window = target;
+        event.xbutton.x = static_cast<int>(x * static_cast<float>(size.getWidth()));
+        event.xbutton.y = static_cast<int>(y * static_cast<float>(size.getHeight()));
+        event.xbutton.state = state;
+        event.xbutton.button = type == MotionNotify ? 0u : 1u;
+        XSendEvent(loop.display, target, 0, 0, &event);
+        XFlush(loop.display);
+    }
+    /// The knob in the middle of the face, which stays in the hand.
+    bool drag() const {
+        send(ButtonPress, 0.6f, 0.77f, 0);
+        for (const float y : { 0.75f, 0.72f, 0.7f }) {
+            loop.run(20);
+            send(MotionNotify, 0.6f, y, Button1Mask);
+        }
+        return loop.runUntil([&] { return track.controls.openGestures() == 1; });
+    }
+};
+
+TEST_F(PlainHost, ADragEndsWithItsWindow) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    track.makeView();
+    const Mouse mouse{ loop, track };
+    for (int round = 0; round < 2; ++round) {  // what is left of the first one must not disturb the second
+        track.attach();
+        EXPECT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+        EXPECT_TRUE(mouse.drag());
+        track.detach();
+        EXPECT_EQ(track.controls.openGestures(), 0);
+    }
+    track.attach();
+    EXPECT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    EXPECT_TRUE(mouse.drag());
+    track.frame->show(false);
+    EXPECT_TRUE(loop.runUntil([&] { return track.controls.openGestures() == 0; })) << "hidden, but not closed";
+    EXPECT_EQ(track.controls.faults, 0);
+}
+
+/// Another program that drags files: its side of X11's protocol, on a connection of its own.
+class DragSource {
+public:
+    DragSource(EventLoop& hostLoop, Window over, std::string dragged)
+        : loop(hostLoop), target(over), uris(std::move(dragged)) {
+        XSetSelectionOwner(display, atom("XdndSelection"), window, 0);
+        send("XdndEnter", 3 << 24, static_cast<long>(atom("text/uri-list")), 0);
+        for (int x = 10; x < 14; ++x) {
+            int left = 0, top = 0;
+            Window child = 0;
+            XTranslateCoordinates(display, target, DefaultRootWindow(display), 300 + x, 200, &left, &top, &child);
+            send("XdndPosition", 0, left << 16 | top, static_cast<long>(atom("XdndActionCopy")));
+            answer(30);
+        }
+    }
+    ~DragSource() { XCloseDisplay(display); }
+    void drop() {
+        send("XdndDrop", 0, 0, 0);
+        answer(300);
+    }
+
+private:
+    Atom atom(const char* name) { return XInternAtom(display, name, 0); }
+    void send(const char* what, long first, long second, long last) {
+        XEvent event{};
+        auto& message = event.xclient;
+        message.type = ClientMessage;
+        message.window = target;
+        message.message_type = atom(what);
+        message.format = 32;
+        message.data.l[0] = static_cast<long>(window);
+        message.data.l[1] = first, message.data.l[2] = second, message.data.l[4] = last;
+        XSendEvent(display, target, 0, 0, &event);
+        XFlush(display);
+    }
+    void answer(int milliseconds) {
+        for (int waited = 0; waited < milliseconds; waited += 10) {
+            loop.run(10);
+            while (XPending(display) > 0) {
+                XEvent event;
+                XNextEvent(display, &event);
+                if (event.type != SelectionRequest) continue;
+                const auto& asked = event.xselectionrequest;
+                XChangeProperty(display, asked.requestor, asked.property, asked.target, 8, PropModeReplace,
+                                reinterpret_cast<const unsigned char*>(uris.data()), static_cast<int>(uris.size()));
+                XEvent reply{};
+                reply.xselection.type = SelectionNotify;
+                reply.xselection.requestor = asked.requestor;
+                reply.xselection.selection = asked.selection;
+                reply.xselection.target = asked.target;
+                reply.xselection.property = asked.property;
+                XSendEvent(display, asked.requestor, 0, 0, &reply);
+                XFlush(display);
+            }
+        }
+    }
+
+    EventLoop& loop;
+    Display* const display = XOpenDisplay(nullptr);
+    const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0), target;
+    const std::string uris;
+};
+
+TEST_F(PlainHost, TakesADroppedPresetAfterFilesThatItRefused) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    track.makeView();
+    track.attach();
+    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    ASSERT_TRUE(presets.getChildFile("INIT.txt").copyFileTo(home.getChildFile("100% J\xc3\xb6rg + me.txt")));
+    const auto base = "file://" + home.getFullPathName().toStdString();
+    DragSource(loop, track.frame->pluginWindow(), base + "/a.txt\r\n" + base + "/b.txt\r\n").drop();
+    DragSource(loop, track.frame->pluginWindow(), base + "/100%25%20J%C3%B6rg%20+%20me.txt\r\n").drop();
+    EXPECT_TRUE(loop.runUntil(
+        [&] { return presets.getChildFile(juce::String::fromUTF8("100% J\xc3\xb6rg + me.txt")).existsAsFile(); }));
+}
+
+}  // namespace
+}  // namespace tovex::test
