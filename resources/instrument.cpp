@@ -159,20 +159,21 @@ const Generator rows[] = {
       .label = "STAY:ISCHAOSBUTTON::On: closing the shape editor leaves the knob where it was.",
       .unit = unit::onOff, .host = 17, .preset = 17, .lock = lock::always,
       .place = { 0.8985f, 0.5335f, 0.0837f, 0.0571f }, .captionSize = 0.12f },
-    // Level 15 to 28: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
+    // Level 15 to 31: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
     // preset resets them to a straight line.
     { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
-      .unit = unit::percent, .source = "TALK",
+      .unit = unit::percent, .source = "MOUTH",
       // Together with FOCUS: what lies beside the vowel keeps its level. Stronger vowels let strings and voices jump out
       // while drums and basses vanish.
-      .way = { { 0.0f, 0.0f }, { 0.55f, 0.23f }, { 1.0f, 0.35f } } },
+      .way = { { 0.0f, 0.0f }, { 0.275f, 0.23f }, { 0.5f, 0.35f }, { 0.6f, 0.4f }, { 1.0f, 0.41f } } },
     { .key = "FOCUS", .level = 16, .index = 0, .kind = Kind::hidden, .label = "FOCUS",
-      .unit = unit::percent, .source = "TALK", .way = { { 0.0f, 0.3f }, { 0.55f, 0.514f }, { 1.0f, 0.55f } } },
+      .unit = unit::percent, .source = "MOUTH",
+      .way = { { 0.0f, 0.3f }, { 0.275f, 0.514f }, { 0.5f, 0.565f }, { 1.0f, 0.6f } } },
     { .key = "THROAT", .level = 17, .index = 0, .kind = Kind::hidden, .label = "THROAT",
       .unit = unit::semitones12, .source = "VOICE",  // big for "oo", small for "ee"
       .way = { { 0.0f, 0.3f }, { 1.0f, 0.9f } } },
     { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
-      .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.8f } } },
+      .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.85f } } },
     { .key = "GRAIN", .level = 19, .index = 0, .kind = Kind::hidden, .label = "GRAIN",
       .unit = unit::percent, .source = "RATE",
       // 121, 43 and 30 ms. Grains much longer than a third of a step would swallow notes, shorter ones are out of tune.
@@ -181,10 +182,10 @@ const Generator rows[] = {
       .unit = unit::mix, .source = "MODE",
       // Off, ring, octave lower, follow, lower, tone, lower. Mix and gain rise only after the old mode has faded out:
       // the tone would burst out at the level of the follower.
-      .way = stairs({ 0.0f, 0.8f, 0.8f, 0.7f, 0.7f, 0.5f, 0.5f }), .rise = 0.2f },
+      .way = stairs({ 0.0f, 0.9f, 0.9f, 0.7f, 0.7f, 0.5f, 0.5f }), .rise = 0.2f },
     { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
-      .unit = unit::gainDb24, .source = "MODE",  // 0.5, 1.05, 0.9, 0.36
-      .way = stairs({ 0.5556f, 0.7346f, 0.7346f, 0.6974f, 0.6974f, 0.476f, 0.476f }), .rise = 0.2f },
+      .unit = unit::gainDb24, .source = "MODE",  // 0.5, 0.91, 0.9, 0.36
+      .way = stairs({ 0.5556f, 0.7013f, 0.7013f, 0.6974f, 0.6974f, 0.476f, 0.476f }), .rise = 0.2f },
     { .key = "PUSH", .level = 22, .index = 0, .kind = Kind::hidden, .label = "PUSH",
       .unit = unit::percent, .source = "DRIVE", .way = { { 0.0f, 0.0f }, { 1.0f, 0.7f } } },
     { .key = "LIFT", .level = 23, .index = 0, .kind = Kind::hidden, .label = "LIFT",
@@ -206,11 +207,30 @@ const Generator rows[] = {
       .rise = 0.12f, .fall = 0.45f },
     { .key = "CEIL", .level = 28, .index = 0, .kind = Kind::hidden, .label = "CEIL",
       .unit = unit::percent, .source = "EAR",
-      // Where the limiter begins: 1 dB above the peaks that come in, as long as these lie above -24 dBFS. Its scale is
-      // logarithmic. It falls by 12 dB a second, so that a drum finds it where the one before has left it.
-      .way = { { 0.0f, 0.635f }, { 0.0625f, 0.635f }, { 0.125f, 0.6975f }, { 0.25f, 0.76f }, { 0.5f, 0.8225f },
-               { 1.0f, 0.885f } },
+      // Where the limiter begins: 1.3 dB above the peaks that come in, as long as these lie above -24 dBFS. Its scale
+      // is logarithmic. It falls by 12 dB a second, so that a drum finds it where the one before has left it.
+      .way = { { 0.0f, 0.638f }, { 0.0625f, 0.638f }, { 0.125f, 0.7005f }, { 0.25f, 0.763f }, { 0.5f, 0.8255f },
+               { 1.0f, 0.888f } },
       .fall = 1.0f },
+    // WORD opens the mouth wider, up to 1.7 times, so that its first turn is heard at once. Value operation 19 of 47
+    // multiplies by ten times its other input: MOUTH is half of TALK while WORD rests.
+    { .key = "MOUTH", .level = 29, .index = 0, .kind = Kind::hidden, .label = "MOUTH",
+      .unit = unit::percent, .source = "TALK",
+      .feeds = { { InputSlot::process, "TIMES" }, { InputSlot::other, "STRESS" } },
+      .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "TIMES", .level = 29, .index = 1, .kind = Kind::hidden, .label = "TIMES",
+      .unit = unit::percent, .initial = 19 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "STRESS", .level = 29, .index = 2, .kind = Kind::hidden, .label = "STRESS",
+      .unit = unit::percent, .initial = 0.05f, .source = "WORD",
+      .way = { { 0.0f, 0.05f }, { 0.1f, 0.083f }, { 1.0f, 0.086f } } },
+    { .key = "GRIP", .level = 30, .index = 0, .kind = Kind::hidden, .label = "GRIP",
+      .unit = unit::percent, .initial = 1.0f, .source = "TALK",
+      // Without a vowel nothing jumps out, and the limiter lets go: a sound on one side alone looks too loud to it.
+      .way = { { 0.0f, 0.5f }, { 0.08f, 1.0f }, { 1.0f, 1.0f } } },
+    { .key = "TRIM", .level = 31, .index = 0, .kind = Kind::hidden, .label = "TRIM",
+      .unit = unit::percent, .initial = 0.5f, .source = "DRIVE",
+      // Grit turns the phase, and a snare gets needles that no limiter catches: 0.8 dB less.
+      .way = { { 0.0f, 0.5f }, { 0.3f, 0.4917f }, { 1.0f, 0.4917f } } },
 };
 
 const Slot chain[] = {
@@ -250,10 +270,11 @@ const Slot chain[] = {
         { "On", "WAKE" },
     } },
     { 61, {  // a vowel that meets a pure tone lifts it by 10 dB, of which 3 may pass
-        { "Ratio H", {}, 1.0f },
+        { "Ratio H", "GRIP" },
         { "Knee", "CEIL" },
-        { "Attack", {}, 0.3f },
-        { "Release", {}, 0.5f },
+        { "Attack", {}, 0.0f },
+        { "Release", {}, 0.6f },
+        { "Gain", "TRIM" },
         { "Knee Shape", {}, 0.0f },
         { "Hard Clip", "STEPS" },  // without effect here; it keeps the melody running while PITCH sleeps
     } },

@@ -1,6 +1,7 @@
 // Listens to the instrument for its maker: instrument_report [presets] [FOLDER]
 // Every knob at five places between its ends, or every factory preset, on the sounds that real_sounds.py has put into a
-// folder, or else on a made drum loop, pad, voice and flute. Loudness and peaks are those against the dry sound.
+// folder, or else on a made drum loop, pad, voice and flute. Loudness and peaks are those against the dry sound. An
+// exclamation mark stands where a limit is passed, and then the program ends with 1.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
@@ -11,6 +12,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <memory>
+#include <thread>
 #include <vector>
 
 namespace tovex {
@@ -54,25 +57,35 @@ struct Turn {
     float position;
 };
 
+/// All sounds at once, each with a plug-in of its own, which is kept: making one takes longer than playing.
 Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Turn>& turns = {}) {
+    static std::vector<std::unique_ptr<KELOAudioProcessor>> plugins;
+    while (plugins.size() < sounds.size()) plugins.push_back(std::make_unique<KELOAudioProcessor>());
     const auto document = readPresetText(juce::String::fromUTF8(preset.data(), static_cast<int>(preset.size())));
-    Heard heard;
-    for (const Sound& sound : sounds) {
-        KELOAudioProcessor plugin;
-        plugin.readPreset(*document.root)->applyTo(plugin.fx_chain);
-        plugin.fx_chain.HOST_PARAM_notify_host();
-        for (const Turn& turn : turns)
-            for (auto* const parameter : plugin.getParameters())
-                if (parameter->getName(64) == turn.knob) parameter->setValue(turn.position);
-        RenderSettings settings;
-        settings.sampleRate = rate;
-        settings.bpm = sound.bpm;
-        heard.push_back(withoutStart(render(plugin, sound.dry, settings).sound, sound.bpm));
-    }
+    Heard heard(sounds.size());
+    std::vector<std::jthread> listeners;
+    for (std::size_t i = 0; i < sounds.size(); ++i)
+        listeners.emplace_back([&, i] {
+            KELOAudioProcessor& plugin = *plugins[i];
+            plugin.reset();
+            plugin.readPreset(*document.root)->applyTo(plugin.fx_chain);
+            plugin.fx_chain.HOST_PARAM_notify_host();
+            for (const Turn& turn : turns)
+                for (auto* const parameter : plugin.getParameters())
+                    if (parameter->getName(64) == turn.knob) parameter->setValue(turn.position);
+            RenderSettings settings;
+            settings.sampleRate = rate;
+            settings.bpm = sounds[i].bpm;
+            heard[i] = withoutStart(render(plugin, sounds[i].dry, settings).sound, sounds[i].bpm);
+        });
+    listeners.clear();
     return heard;
 }
 
-void printLevels(const Sounds& sounds, const Heard& heard) {
+constexpr double initLimitLu = 1.6, limitLu = 6.0, peakLimitDb = 4.0;
+bool holdsLimits = true;
+
+void printLevels(const Sounds& sounds, const Heard& heard, double limit = limitLu) {
     std::vector<double> loudness, peaks;
     for (std::size_t i = 0; i < sounds.size(); ++i) {
         const auto dry = withoutStart(sounds[i].dry, sounds[i].bpm);
@@ -80,8 +93,11 @@ void printLevels(const Sounds& sounds, const Heard& heard) {
         peaks.push_back(peakDbOf(heard[i]) - peakDbOf(dry));
     }
     std::sort(loudness.begin(), loudness.end());
-    std::printf("  %+5.1f %+5.1f %+5.1f LU  peak %+5.1f", loudness.front(), loudness[loudness.size() / 2],
-                loudness.back(), *std::max_element(peaks.begin(), peaks.end()));
+    const double peak = *std::max_element(peaks.begin(), peaks.end());
+    const bool isWithin = loudness.front() > -limit && loudness.back() < limit && peak < peakLimitDb;
+    holdsLimits &= isWithin;
+    std::printf("%c %+5.1f %+5.1f %+5.1f LU  peak %+5.1f", isWithin ? ' ' : '!', loudness.front(),
+                loudness[loudness.size() / 2], loudness.back(), peak);
 }
 
 double change(const Heard& a, const Heard& b) {
@@ -99,7 +115,7 @@ void reportKnobs(const Sounds& sounds) {
                              { "Melody", "Pitch" }, { "Chord", "Pitch" }, { "Note", "Ring" } };
     const auto init = embedded::factoryPresets().front();
     std::printf("%-12s", "INIT");
-    printLevels(sounds, listen(sounds, init));
+    printLevels(sounds, listen(sounds, init), initLimitLu);
     std::printf("\n");
     for (const Row& row : rows) {
         Heard before;
@@ -124,10 +140,13 @@ void reportPresets(const Sounds& sounds) {
         const auto text = juce::String::fromUTF8(preset.data(), static_cast<int>(preset.size()));
         std::printf("%-20s", text.fromLastOccurrenceOf(":END", false, false).toRawUTF8());
         const Heard heard = listen(sounds, preset);
-        printLevels(sounds, heard);
+        printLevels(sounds, heard, preset == presets.front() ? initLimitLu : limitLu);
         std::printf("  from INIT %4.1f dB", change(init, heard));
         const double drone = peakDbOf(listen({ { 240.0, silence } }, preset).front());
-        if (drone > -100.0) std::printf("  sounds in silence: %.0f dBFS", drone);
+        if (drone > -100.0) {
+            std::printf("  ! sounds in silence: %.0f dBFS", drone);
+            holdsLimits = false;
+        }
         std::printf("\n");
         std::fflush(stdout);
     }
@@ -146,5 +165,5 @@ int main(int argc, char** argv) {
         return 1;
     }
     hasPresets ? tovex::reportPresets(sounds) : tovex::reportKnobs(sounds);
-    return 0;
+    return tovex::holdsLimits ? 0 : 1;
 }

@@ -1,88 +1,189 @@
-#!/usr/bin/env python3
+#!/usr/bin/python3
 """Makes the real sounds that instrument_report listens to: tools/real_sounds.py FOLDER
 
-Loops, lines, chords, songs and voices from Debian packages, which nothing else here needs:
-  apt-get install --no-install-recommends sox libsox-fmt-all sonic-pi-samples lmms-common supercollider-common \\
-    alsa-utils frozen-bubble-data fluidsynth fluid-soundfont-gm espeak-ng
+Recordings and single notes come from Debian packages of sounds, which nothing else here needs:
+  apt-get install --no-install-recommends python3-numpy libsndfile1 sonic-pi-samples fluid-soundfont-gm \\
+    frozen-bubble-data alsa-utils
 Each becomes a WAV of five bars that peaks at -6 dBFS. The last word of its name is its tempo."""
-import pathlib, struct, subprocess, sys, tempfile
+import ctypes, pathlib, struct, sys
+import numpy as np
 
-sonic, lmms, alsa = '/usr/share/sonic-pi/samples/', '/usr/share/lmms/samples/', '/usr/share/sounds/alsa/'
-loops = {  # files, one after the other, and where to cut them
-    'drums-amen 140':      ([sonic + 'loop_amen_full.flac'], []),
-    'drums-breakbeat 126': ([sonic + 'loop_breakbeat.flac'], []),
-    'drums-909 121.5':     ([lmms + 'beats/909beat01.ogg'], []),
-    'drums-tabla 90':      ([sonic + 'loop_tabla.flac'], []),
-    'bass-acid 124.7':     ([lmms + 'bassloops/tb303_01.ogg'], []),
-    'guitar-electric 96':  ([sonic + 'guit_em9.flac'], ['trim', '0', '5']),
-    'guitar-latin 119.3':  ([lmms + 'latin/latin_guitar03.ogg'], []),
-    'mix-electronic 125':  (['/usr/share/games/frozen-bubble/snd/frozen-mainzik-1p.ogg'], ['trim', '60', '12']),
-    'voice-radio 112':     (['/usr/share/SuperCollider/sounds/a11wlk01.wav'], []),
-    'voice-woman 84':      ([alsa + place + '.wav' for place in ('Front_Center', 'Rear_Left', 'Side_Right', 'Front_Left')], []),
-}
-speech = 'Put your hands up in the air. Listen to the rhythm, listen to the night. We are never going home.'
+rate = 48000
 
-# Four bars of Am7, F, C and G as (beat, length in beats, key, velocity)
-chords = [(57, 60, 64, 67), (53, 57, 60, 64), (55, 60, 64, 67), (55, 59, 62, 67)]
-roots = [33, 29, 36, 31]
-def held(velocity):
-    return [(4 * bar, 4, key, velocity) for bar in range(4) for key in chords[bar]]
-def comped(velocity):
-    return [(4 * bar + beat, 0.9, key, velocity - accent) for bar in range(4)
-            for beat, accent in ((0, 0), (1.5, 12), (2.5, 12)) for key in chords[bar]]
-def walked(velocity):
-    return [(4 * bar + 0.5 * step, 0.45, roots[bar] + interval, velocity) for bar in range(4)
-            for step, interval in enumerate((0, 0, 12, 0, 7, 0, 12, 10))]
-drums = [(4 * bar + beat, 0.2, key, velocity) for bar in range(4) for key, velocity, beats in
-         ((36, 118, (0, 1.5, 2)), (38, 112, (1, 3)), (42, 80, (0, 0.5, 1, 1.5, 2, 2.5, 3)), (46, 84, (3.5,))) for beat in beats]
-tune = [(0, 1.5, 76, 96), (1.5, 0.5, 74, 96), (2, 2, 72, 96), (4, 1, 69, 96), (5, 3, 72, 96),
-        (8, 1.5, 79, 96), (9.5, 0.5, 76, 96), (10, 2, 74, 96), (12, 3, 71, 96), (15, 1, 74, 96)]
-pieces = {  # (General MIDI program, channel, notes)
-    'drums-rock 104':  [(0, 9, drums)],
-    'bass-finger 104': [(33, 0, walked(104))],
-    'piano 96':        [(0, 0, comped(96))],
-    'strings 90':      [(48, 0, held(92))],
-    'violin 100':      [(40, 0, tune)],
-    'choir 90':        [(52, 0, held(96))],
-    'mix-band 104':    [(0, 9, drums), (33, 0, walked(100)), (27, 1, comped(84)), (4, 2, held(70)), (66, 3, tune)],
+# ---------------------------------------------------------------- recordings
+
+class Format(ctypes.Structure):
+    _fields_ = [('frames', ctypes.c_int64)] + [(name, ctypes.c_int) for name in
+                                               ('rate', 'channels', 'format', 'sections', 'seekable')]
+
+def recording(path):
+    """Two channels at our rate."""
+    library, info = ctypes.CDLL('libsndfile.so.1'), Format()
+    library.sf_open.restype = ctypes.c_void_p
+    file = library.sf_open(path.encode(), 0x10, ctypes.byref(info))
+    if not file:
+        sys.exit(f'{path} is missing: see the packages above')
+    sound = np.zeros((info.frames, info.channels), np.float32)
+    library.sf_readf_float(ctypes.c_void_p(file), sound.ctypes.data_as(ctypes.c_void_p), ctypes.c_int64(info.frames))
+    library.sf_close(ctypes.c_void_p(file))
+    # By its spectrum: a coarser way takes the needles from a snare.
+    length = round(info.frames * rate / info.rate)
+    sides = [np.fft.irfft(np.fft.rfft(sound[:, side % info.channels]), length) for side in (0, 1)]
+    return np.stack(sides) * length / info.frames
+
+sonic, alsa = '/usr/share/sonic-pi/samples/', '/usr/share/sounds/alsa/'
+loops = {  # files, one after the other, and which seconds of them
+    'drums-amen 140':      ([sonic + 'loop_amen_full.flac'], None),
+    'drums-breakbeat 126': ([sonic + 'loop_breakbeat.flac'], None),
+    'drums-tabla 90':      ([sonic + 'loop_tabla.flac'], None),
+    'guitar-electric 96':  ([sonic + 'guit_em9.flac'], (0, 5)),
+    'mix-electronic 125':  (['/usr/share/games/frozen-bubble/snd/frozen-mainzik-1p.ogg'], (60, 72)),
+    'voice-woman 84':      ([alsa + place + '.wav' for place in ('Front_Center', 'Rear_Left', 'Side_Right', 'Front_Left')], None),
 }
 
-def midi_file(bpm, parts):
-    ticks = 480
-    events = [(0, 0, b'\xff\x51\x03' + struct.pack('>I', round(60e6 / bpm))[1:])]  # tick, order within it, message
-    for program, channel, notes in parts:
-        events.append((0, 0, bytes([0xc0 | channel, program])))
-        for start in (0, 16):
-            for beat, length, key, velocity in notes:
-                events.append((round((start + beat) * ticks), 2, bytes([0x90 | channel, key, velocity])))
-                events.append((round((start + beat + length - 0.02) * ticks), 1, bytes([0x80 | channel, key, 0])))
-    track, last = b'', 0
-    for tick, _, message in sorted(events):
-        track += bytes([0x80 | tick - last >> 7, tick - last & 127]) + message
-        last = tick
-    track += b'\0\xff\x2f\0'
-    return b'MThd' + struct.pack('>IHHH', 6, 0, 1, ticks) + b'MTrk' + struct.pack('>I', len(track)) + track
+# ---------------------------------------------------------------- played notes
 
-def run(*command):
-    subprocess.run([str(word) for word in command], check=True, stdout=subprocess.DEVNULL, stderr=subprocess.PIPE)
+def pitch_of(wave, wave_rate):
+    """Where the wave resembles itself first."""
+    part = wave[-8192:] - np.mean(wave[-8192:])
+    likeness = np.fft.irfft(np.abs(np.fft.rfft(part, 2 * len(part))) ** 2)[:len(part) // 2]
+    likeness /= np.arange(len(part), len(part) - len(likeness), -1)  # fewer samples meet at longer lags
+    start = np.argmax(likeness < 0)
+    peaks = [i for i in range(start + 1, len(likeness) - 1) if likeness[i - 1] <= likeness[i] >= likeness[i + 1]]
+    lag = next(i for i in peaks if likeness[i] > 0.9 * max(likeness[start:]))
+    before, here, after = likeness[lag - 1:lag + 2]
+    return wave_rate / (lag + 0.5 * (before - after) / (before - 2 * here + after))
 
-def finish(source, target, cut=()):
-    seconds = 5 * 240 / float(target.stem.split()[-1])
-    run('sox', source, '-b', 24, target, *cut, 'rate', '-v', 48000, 'repeat', 20, 'trim', 0, seconds, 'gain', '-n', -6)
+class Instruments:
+    """The samples of a SoundFont, found by the beginning of their names."""
+    def __init__(self, path):
+        data = pathlib.Path(path).read_bytes()
+        self.samples = np.frombuffer(data, '<i2', offset=data.index(b'smpl') + 8, count=(data.rindex(b'pdta') - data.index(b'smpl')) // 2 - 16)
+        head = data.rindex(b'shdr') + 8
+        self.rows = [struct.unpack('<20sIIIIIBbHH', data[i:i + 46]) for i in range(head, len(data) - 45, 46)]
+        self.known = {}
+
+    def named(self, name):
+        """(pitch or None for a drum, rate, side or None, wave, loop) of each sample."""
+        if name not in self.known:
+            self.known[name] = found = []
+            for title, start, end, loop, loop_end, sample_rate, _, _, _, kind in self.rows:
+                title = title.split(b'\0')[0].decode('latin1')
+                if not title.startswith(name): continue
+                wave = self.samples[start:end].astype(np.float64) / 32768
+                side = {4: 0, 2: 1}.get(kind, {'L': 0, 'R': 1}.get(title[-1]) if name == 'Strings' else None)
+                hz = pitch_of(wave[:loop_end - start], sample_rate) if loop - start > 8 else None
+                found.append((hz, sample_rate, side, wave, (loop - start, loop_end - start)))
+        return self.known[name]
+
+    def play(self, name, bpm, notes, vibrato=0.0, release=0.08):
+        """Four bars and two beats of notes (beat, length in beats, key, velocity)."""
+        beat = 60 / bpm * rate
+        out = np.zeros((2, int(18 * beat)))
+        for start, length, key, velocity in notes:
+            wanted = 440 * 2 ** ((key - 69) / 12)
+            for side in (0, 1):
+                fitting = [s for s in self.named(name) if s[2] in (side, None)]
+                hz, sample_rate, _, wave, (loop, loop_end) = min(fitting, key=lambda s: abs(np.log((s[0] or 1) / wanted)))
+                count = int(length * beat + release * rate) if hz else int(len(wave) * rate / sample_rate) - 2
+                seconds = np.arange(count) / rate
+                bend = 2 ** (vibrato / 1200 * np.minimum(1, seconds / 0.4) * np.sin(2 * np.pi * 5.2 * seconds))
+                at = np.cumsum((wanted / hz if hz else 1) * sample_rate / rate * bend)
+                if hz: at = np.where(at < loop_end, at, loop + (at - loop) % (loop_end - loop))
+                shape = np.minimum(1, np.minimum(seconds / 0.005, (count / rate - seconds) / release)) if hz else 1
+                begin = int(start * beat)
+                sound = velocity / 127 * shape * np.interp(at, np.arange(len(wave)), wave)
+                out[side, begin:begin + count] += sound[:out.shape[1] - begin]
+        return out
+
+# Four bars of Am7, F, C and G
+chords, roots = [(57, 60, 64, 67), (53, 57, 60, 64), (55, 60, 64, 67), (55, 59, 62, 67)], [33, 29, 36, 31]
+held = [(4 * bar, 4, key, 92) for bar in range(4) for key in chords[bar]]
+comped = [(4 * bar + beat, 0.9, key, 96 - accent) for bar in range(4) for beat, accent in ((0, 0), (1.5, 12), (2.5, 12))
+          for key in chords[bar]]
+walked = [(4 * bar + 0.5 * step, 0.45, roots[bar] + interval, 104) for bar in range(4)
+          for step, interval in enumerate((0, 0, 12, 0, 7, 0, 12, 10))]
+tune = [(0, 1.5, 76, 96), (1.5, 0.5, 74, 96), (2, 2, 72, 96), (4, 1, 69, 96), (5, 3, 72, 96), (8, 1.5, 79, 96),
+        (9.5, 0.5, 76, 96), (10, 2, 74, 96), (12, 3, 71, 96), (15, 1, 74, 96)]
+def moved(notes, semitones):
+    return [(start, length, key + semitones, velocity) for start, length, key, velocity in notes]
+drums = {'Std Kick(': (118, (0, 1.5, 2)), 'Power Snare 1': (112, (1, 3)), '808 Closed': (40, (0, 0.5, 1, 1.5, 2, 2.5, 3)),
+         '808 Open Hat': (24, (3.5,))}
+def beat(bank, bpm):
+    return sum(bank.play(name, bpm, [(4 * bar + place, 0, 60, velocity) for bar in range(4) for place in places])
+               for name, (velocity, places) in drums.items())
+def band(bank, bpm):
+    return (0.7 * beat(bank, bpm) + 0.7 * bank.play('Finger Bass', bpm, walked) + 0.3 * bank.play('Strings', bpm, held) +
+            0.4 * bank.play('Tenor', bpm, moved(tune, -12), 15))
+
+pieces = {
+    'drums-rock 104':   beat,
+    'bass-finger 104':  lambda bank, bpm: bank.play('Finger Bass', bpm, walked),
+    'piano 96':         lambda bank, bpm: bank.play('P200 Piano', bpm, comped, release=0.15),
+    'guitar-nylon 119': lambda bank, bpm: bank.play('Nylon', bpm, comped, release=0.15),
+    'strings 90':       lambda bank, bpm: bank.play('Strings', bpm, held, release=0.2),
+    'choir 90':         lambda bank, bpm: bank.play('Ahh Choir', bpm, held, release=0.2),
+    'violin 100':       lambda bank, bpm: bank.play('Violin', bpm, tune, 20),
+    'saxophone 100':    lambda bank, bpm: bank.play('Tenor', bpm, moved(tune, -12), 10),
+    'clarinet 100':     lambda bank, bpm: bank.play('Clarinet', bpm, moved(tune, -9)),
+    'recorder 100':     lambda bank, bpm: bank.play('Recorder', bpm, moved(tune, 5)),
+    'flute 100':        lambda bank, bpm: bank.play('Flute', bpm, tune, 12),
+    'flute-low 100':    lambda bank, bpm: bank.play('Flute', bpm, moved(tune, -9), 12),
+    'flute-pan 100':    lambda bank, bpm: bank.play('pan flute', bpm, moved(tune, 9)),
+    'mix-band 104':     band,
+}
+
+# ---------------------------------------------------------------- sounds by formula
+
+def overtones(bpm, notes, gain_of):
+    """`gain_of` tells what becomes of a frequency, so many seconds after a note's start."""
+    length = 60 / bpm * rate
+    out = np.zeros(int(16 * length))
+    for start, beats, key, velocity in notes:
+        seconds = np.arange(int(beats * length)) / rate
+        hz = 440 * 2 ** ((key - 69) / 12) * (1 + 0.01 * np.minimum(1, seconds / 0.4) * np.sin(2 * np.pi * 5.2 * seconds))
+        phase = 2 * np.pi * np.cumsum(hz) / rate
+        shape = velocity / 127 * np.minimum(1, np.minimum(seconds / 0.02, (seconds[-1] - seconds) / 0.03))
+        begin = int(start * length)
+        for k in range(1, int(9000 / max(hz)) + 1):
+            out[begin:begin + len(seconds)] += shape / k * np.imag(gain_of(k * hz, seconds, start) * np.exp(1j * k * phase))
+    return np.stack([out, out])
+
+def resonance(hz, centre, width):
+    return 1 / (1 - (hz / centre) ** 2 + 1j * hz * width / centre ** 2)
+def sung(hz, seconds, start):  # a man's vowels, another one with each note
+    formants = [(730, 1090, 2440), (270, 2290, 3010), (570, 840, 2410), (530, 1840, 2480), (300, 870, 2240)][int(2 * start) % 5]
+    return np.prod([resonance(hz, centre, 90 + 0.03 * centre) for centre in formants], axis=0)
+def acid(hz, seconds, start):
+    return resonance(hz, 250 + 2200 * np.exp(-seconds / 0.09), 120 + 300 * np.exp(-seconds / 0.09))
+
+formulas = {
+    'voice-man 100':  lambda bpm: overtones(bpm, moved(tune, -26), sung),
+    'bass-acid 125':  lambda bpm: overtones(bpm, moved(walked, 7), acid),
+}
+
+# ----------------------------------------------------------------
+
+def write(path, sound):
+    """Repeats the sound for five bars."""
+    count = int(5 * 240 / float(path.stem.split()[-1]) * rate)
+    sound = np.tile(sound, -(-count // sound.shape[1]))[:, :count]
+    data = (sound * (10 ** (-6 / 20) / np.max(np.abs(sound)))).T.astype('<f4').tobytes()
+    path.write_bytes(b'RIFF' + struct.pack('<I', 36 + len(data)) + b'WAVEfmt ' +
+                     struct.pack('<IHHIIHH', 16, 3, 2, rate, 8 * rate, 8, 32) + b'data' + struct.pack('<I', len(data)) + data)
 
 if len(sys.argv) != 2:
     sys.exit('usage: real_sounds.py FOLDER')
 folder = pathlib.Path(sys.argv[1])
 folder.mkdir(parents=True, exist_ok=True)
-with tempfile.TemporaryDirectory() as place:
-    raw, song = pathlib.Path(place) / 'raw.wav', pathlib.Path(place) / 'song.mid'
-    for name, (files, cut) in loops.items():
-        run('sox', '--norm=-1', *files, '-c', 2, '-b', 24, raw)
-        finish(raw, folder / (name + '.wav'), cut)
-    for name, parts in pieces.items():
-        song.write_bytes(midi_file(float(name.split()[-1]), parts))
-        run('fluidsynth', '-ni', '-q', '-g', 0.5, '-r', 48000, '-F', raw, '/usr/share/sounds/sf2/FluidR3_GM.sf2', song)
-        finish(raw, folder / (name + '.wav'))
-    run('espeak-ng', '-v', 'en-us+m3', '-s', 150, '-w', song, speech)
-    run('sox', '-t', 'wav', song, '-c', 2, raw)
-    finish(raw, folder / 'voice-robot 100.wav')
+for name, (files, seconds) in loops.items():
+    sound = np.concatenate([part / np.max(np.abs(part)) for part in map(recording, files)], axis=1)
+    write(folder / (name + '.wav'), sound[:, slice(*[s * rate for s in seconds])] if seconds else sound)
+bank = Instruments('/usr/share/sounds/sf2/FluidR3_GM.sf2')
+for name, play in pieces.items():
+    bpm = float(name.split()[-1])
+    played, length = play(bank, bpm), int(16 * 60 / bpm * rate)
+    played[:, :played.shape[1] - length] += played[:, length:]  # what still rings joins the next round
+    write(folder / (name + '.wav'), played[:, :length])
+for name, make in formulas.items():
+    write(folder / (name + '.wav'), make(float(name.split()[-1])))

@@ -160,7 +160,7 @@ TEST_F(Listening, NoSwitchAndNoJumpClicks) {
                      -36.5 };
     };
     std::vector<Case> cases{
-        { {}, { "Ring", 1.0f }, -60.0 },
+        { {}, { "Ring", 1.0f }, -56.0 },
         { {}, { "Pitch", 1.0f }, -45.0 },
         { {}, { "Drive", 0.02f }, -60.0 },
         { {}, { "Mix", 0.0f }, -60.0 },
