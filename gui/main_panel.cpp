@@ -109,10 +109,10 @@ void KELO_GUI_MAIN::showShapeEditor(bool isOpen) {
     if (isOpen) sgEditor->grabKeyboardFocus();
 }
 
-void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads, int lists) {
+void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads, int lists, int settings) {
     if (newCopy == nullptr) return;
     std::swap(sgCopy, newCopy);
-    if (sgEditor != nullptr) sgEditor->update_SG_Current(sgCopy.get(), lastStroke, loads, lists);
+    if (sgEditor != nullptr) sgEditor->update_SG_Current(sgCopy.get(), lastStroke, loads, lists, settings);
 }  // the old one goes when nobody shows it any more
 
 void KELO_GUI_MAIN::setPreference(int index, bool on) {

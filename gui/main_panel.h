@@ -26,7 +26,7 @@ public:
     /// What it shows: a copy of the engine's generator.
     SG* generator() const noexcept { return sgCopy.get(); }
     void setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads = KELO_SG_EDITOR_COMMON::same,
-                      int lists = KELO_SG_EDITOR_COMMON::same);
+                      int lists = KELO_SG_EDITOR_COMMON::same, int settings = KELO_SG_EDITOR_COMMON::same);
 
     void setProportion(float faceRatio);  // the engine has answered: the window comes to light
     void setTheme(int theme) { context.theme = theme; }

@@ -114,19 +114,23 @@ KELO_SHAPE_Store* shapeAt(Main& main, int index) {
 }
 
 template <typename Report>
+bool hasNewerStroke(Main& main, const Report& changed) {
+    const auto* const editor = main.shapeEditor();
+    return editor != nullptr && editor->hasNewerStroke(changed.shape, changed.lastStroke);
+}
+
+template <typename Report>
 void changeShape(Main& main, const Report& changed, COMMAND_POST& record) {
     const auto newShape = payloadOf<KELO_SHAPE_Store>(record);
     KELO_SHAPE_Store* const shape = shapeAt(main, changed.shape);
-    if (newShape == nullptr || shape == nullptr) return;
-    const auto* const editor = main.shapeEditor();
-    if (editor != nullptr && editor->hasNewerStroke(changed.shape, changed.lastStroke)) return;
+    if (newShape == nullptr || shape == nullptr || hasNewerStroke(main, changed)) return;
     std::swap(*shape, *newShape);
     withEditor(main, [&](auto& open) { open.shapeChanged(changed.shape); });
 }
 
 void changeSpeed(Main& main, const report::ShapeSpeed& changed) {
     KELO_SHAPE_Store* const shape = shapeAt(main, changed.shape);
-    if (shape == nullptr) return;
+    if (shape == nullptr || hasNewerStroke(main, changed)) return;
     shape->speed = changed.speed;
     withEditor(main, [&](auto& editor) { editor.shapeChanged(changed.shape); });
 }
@@ -147,8 +151,8 @@ void showMorph(Main& main, const report::MorphedShape& morph, COMMAND_POST& reco
     });
 }
 
-void flashEditor(Main& main, juce::Colour colour) {
-    if (main.isShapeEditorOpen()) main.shapeEditor()->flash(colour);
+void flashEditor(Main& main, ViewFlash kind) {
+    if (main.isShapeEditorOpen()) main.shapeEditor()->flash(kind);
 }
 
 void showSlotValues(Main& main, const report::SlotValues&, COMMAND_POST& record) {
@@ -216,7 +220,7 @@ constexpr ReportRow rows[] = {
     afterGesture<openGenerator>(),
     afterGesture<updateGenerator<report::GeneratorChanged>>(),
     afterGesture<[](Main& m, const report::GeneratorSent& r, COMMAND_POST& record) {
-        m.setGenerator(payloadOf<SG>(record), r.lastStroke, r.loads, r.lists);
+        m.setGenerator(payloadOf<SG>(record), r.lastStroke, r.loads, r.lists, r.settings);
     }>(),
     afterGesture<changeShape<report::ShapeChanged>>(),
     afterGesture<changeShape<report::ShapeReplaced>>(),
@@ -238,12 +242,12 @@ constexpr ReportRow rows[] = {
         withTools(m, [&](auto& tools) { tools.showCaption(textFromBytes(record.text.c_str())); });
     }>(),
     at<[](Main& m, const report::FlashGridStart&) {
-        flashEditor(m, juce::Colours::green);
+        flashEditor(m, ViewFlash::begun);
         withTools(m, [](auto& tools) { tools.restore_from_clicked(); });
     }>(),
-    at<[](Main& m, const report::FlashEdit&) { flashEditor(m, juce::Colours::violet); }>(),
+    at<[](Main& m, const report::FlashEdit&) { flashEditor(m, ViewFlash::refused); }>(),
     at<[](Main& m, const report::FlashListFull&) {
-        flashEditor(m, juce::Colours::violet);
+        flashEditor(m, ViewFlash::refused);
         withEditor(m, [](auto& editor) { editor.postCommandMessage(EditorCommand::flashTiles); });
     }>(),
 

@@ -56,7 +56,13 @@ GeneratorCopy KELOAudioProcessor::copyOf(const SG_ID& generator) {
     return copy;
 }
 
+void KELOAudioProcessor::refreshSettings(SG& copy) const noexcept {
+    if (const SG* const live = fx_chain.get_modulator(copy.settings)) copy.settings = live->settings;
+    if (fx_chain.isEdited(copy.settings)) copy.set_morph_position(fx_chain.editor.MORPH_CHOSEN);
+}
+
 void KELOAudioProcessor::postGenerator(GeneratorCopy copy) {
+    refreshSettings(*copy.sg);
     const EditorSession& editor = fx_chain.editor;
     post({ report::GeneratorOpened{ .screenPart = editor.Global_SCREEN_DIV,
                                     .followScreenPart = editor.Global_SCREEN_DIV_FLW,
@@ -76,6 +82,7 @@ void KELOAudioProcessor::sendEditedGenerator() {
     const EngineGate::Visit visit(gate);
     const SG* const live = fx_chain.get_modulator(edited);
     if (copy.sg == nullptr || live == nullptr) return;
+    fx_chain.editor.MORPH_CHOSEN = live->get_morph_position();
     postGenerator(std::move(copy));
     post(report::ShapeUndoStored{ .isStored = live->undo_shapes != nullptr });
     fx_chain.SG_EDITOR_SGC_Global_Update_to_GUI(edited, true);

@@ -47,7 +47,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     for (auto* const list : { &engine_posts_in, &engine_posts_out, &engine_posts_done }) list->reserve(commandCapacity);
     missedMidi.ensureSize(missedMidiBytes);
     usePool(&command_pool);
-    fx_chain.usePool(&command_pool);
+    fx_chain.forwardTo(*this);  // one queue, so that all reports keep their order
     pref_use_PRESETCH2 = readPreference(Preference::midiPresets);
     pref_fastanimation = readPreference(Preference::fastAnimation);
     pref_midi_to_note = readPreference(Preference::midiToNote);

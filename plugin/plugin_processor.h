@@ -127,6 +127,9 @@ public:
     void postPresetPanel() noexcept;                                                // [audio]
     /// A modulation generator as it is now; its `sg` is null when there is none. [outside]
     GeneratorCopy copyOf(const SG_ID& generator);
+    /// The window goes by the order of the reports, so a copy leaves with the settings of that moment: a knob may have
+    /// moved since it was made. [gate]
+    void refreshSettings(SG& copy) const noexcept;
     void postGenerator(GeneratorCopy copy);  // [gate] opens the shape editor, or shows it everything anew
     void sendEditedGenerator();              // [service]
     void Update_SNAPSHOTS_to_GUI();          // [service]

@@ -339,7 +339,6 @@ void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without
     dispatch();
 
     fill_all_posts(engine_posts_out);
-    fx_chain.COMMAND_get_ENGINE_POST_To_GUI(engine_posts_out);
     if (drop_without_editor && !fx_chain.editor.EDITOR_OPEN) {
         std::move(engine_posts_out.begin(), engine_posts_out.end(), std::back_inserter(engine_posts_done));
         engine_posts_out.clear();

@@ -53,7 +53,6 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             previewed = std::make_unique<KELO_SHAPE_Store>(edit.shapes.back());
         } else if (isShown) {
             shown.sg = std::make_unique<SG>(*next);
-            if (edit.selected >= 0) shown.sg->set_morph_position(positionOfStep(edit.selected, count));
         }
 
         {
@@ -67,7 +66,12 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             else
                 live->undo_shapes = std::move(undo);
             live->settings.SG_SHAPE_MORPH_MODE = morphMode;
-            if (edit.morph) live->set_morph_position(*edit.morph);
+            const auto moveMorph = [&](float position) {
+                live->set_morph_position(position);
+                if (isShown) chain.editor.MORPH_CHOSEN = position;
+            };
+            if (edit.morph) moveMorph(*edit.morph);
+            if (edit.selected >= 0) moveMorph(positionOfStep(edit.selected, count));
             chain.shapesHaveChanged(*live);
 
             if (previewed != nullptr) {

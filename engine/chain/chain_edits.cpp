@@ -114,7 +114,9 @@ void Engine_FX_Chain::Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) n
     }
     editor.SG_EDITOR_ON = on;
     editor.SG_EDITOR_ID = address;
-    if (on) editor.MORPH_SOURCE_COUNT.fill(0);
+    if (!on) return;
+    editor.MORPH_SOURCE_COUNT.fill(0);
+    if (const SG* const sg = get_modulator(address)) editor.MORPH_CHOSEN = sg->get_morph_position();
 }
 
 void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {
@@ -122,6 +124,7 @@ void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {
     const float position = count > 0 ? positionOfStep(std::clamp(shape, 0, count - 1), count) : 0.0f;
     SG_Settings& s = sg.settings;
     sg.set_morph_position(position);
+    if (isEdited(s)) editor.MORPH_CHOSEN = position;
     post(report::MorphPosition{ .generator = s, .position = position });
     if (s.SG_MODE != SgMode::follow && s.SG_MODE != SgMode::lfo) return;
     if (s.CONNECTED_TO_PARENT_SG != -1)
@@ -190,6 +193,7 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
         editor.SG_EDITOR_MORPH_LAST = -1.0f;
         value = sg->SG_LFO_SHAPE.size() >= 2 ? nearestShape(*sg, value) : 0.0f;
         if (sg->SG_LFO_SHAPE.size() >= 2) stored->set_constant(value);
+        editor.MORPH_CHOSEN = value;
         post(report::MorphPosition{ .generator = sg->settings, .position = value });
         post(report::MorphDragEnded{});
     }
@@ -200,7 +204,7 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, b
     SG* const sg = editor.SG_EDITOR_ON ? get_modulator(address) : nullptr;
     if (sg == nullptr) return;
     if (editor.SG_EDITOR_MORPH_DRAG || force) {
-        const float position = sg->settings.SGC_GUI_CURRENT_IN[InputSlot::morph];
+        const float position = editor.MORPH_CHOSEN = sg->settings.SGC_GUI_CURRENT_IN[InputSlot::morph];
         const float snapped = editor.SGC_GUI_RECORD.morph_snapped = nearestShape(*sg, position);
         if (std::exchange(editor.SG_EDITOR_MORPH_LAST, position) != position) {
             post(report::MorphPosition{ .generator = address, .position = snapped });

@@ -87,6 +87,7 @@ struct EditorSession {
     SG_ID SG_EDITOR_ID = noGenerator;
     bool SG_EDITOR_MORPH_DRAG = false;
     float SG_EDITOR_MORPH_LAST = -1.0f;       // as last reported, -1 = report the next one
+    float MORPH_CHOSEN = 0.0f;                // where it goes: the control that moves it may still be gliding there
     std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
     SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
     bool RECORD_CHANGED = false;

@@ -121,7 +121,8 @@ void BlockEditor::press(const CurvePointer& at) {
             return;
         default:
             lines = sheet.selectLines();
-            if (*zone != selectLeft && *zone != selectRight) lines.addGrid(sheet.gridX, clamp01(at.x));
+            // Whole steps count from where the block begins: that is the line which stands under the mouse.
+            if (*zone != selectLeft && *zone != selectRight) lines.addGrid(sheet.gridX, clamp01(snapped(at.x, at)));
     }
 }
 

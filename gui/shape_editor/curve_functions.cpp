@@ -93,10 +93,13 @@ void rollShape(KELO_SHAPE& shape, float amount, fast_Bezier* curves) {
 }
 
 ShapeFunctions::ShapeFunctions(CurveSheet& shared, Pencils& pencilsOfEditor) : sheet(shared), pencils(pencilsOfEditor) {
-    juce::Random clock;
-    clock.setSeedRandomly();
+    setSeed(dice.nextInt64());
+}
+
+void ShapeFunctions::setSeed(juce::int64 seed) {
+    dice.setSeed(seed);
     for (std::size_t i = 0; i < randomGenerators.size(); ++i) {
-        randomSeedCounters[i] = clock.nextInt(999999);
+        randomSeedCounters[i] = dice.nextInt(999999);
         randomGenerators[i].setSeed(randomSeedCounters[i]);
     }
 }
@@ -191,7 +194,7 @@ void ShapeFunctions::Randomize(KELO_SHAPE& shape, ShapeFunction mode, const Cont
     using enum ShapeFunction;
     auto& [first, second, third, fourth] = randomGenerators;
     if (mode == randomize) {
-        for (juce::Random& generator : randomGenerators) generator.setSeedRandomly();
+        for (juce::Random& generator : randomGenerators) generator.setSeed(dice.nextInt64());
         constexpr ShapeFunction others[] = { randomOrder, randomCurve, randomSequence };
         mode = others[first.nextInt(3)];
     }
@@ -271,15 +274,14 @@ void ShapeFunctions::drawRandomSteps(KELO_SHAPE& shape, int variant, int steps) 
 /// The user's own envelope in every column, with new levels and, from one button to the next, more and more new sides.
 void ShapeFunctions::drawWithPencil(ShapeFunction mode, bool mixesPencils) {
     using enum ShapeFunction;
-    juce::Random& random = juce::Random::getSystemRandom();
     const float sideA = pencils.pencilCurveA, sideB = pencils.pencilCurveB;
     for (int column = 0; column < sheet.gridX; ++column) {
-        const float level = random.nextFloat();
-        const bool hasNewSides = mode == randomize || (mode == randomCurve && random.nextInt(3) == 0) ||
-                                 (mode == randomSequence && random.nextBool());
-        pencils.pencilCurveA = hasNewSides ? random.nextFloat() : sideA;
-        pencils.pencilCurveB = hasNewSides ? random.nextFloat() : sideB;
-        const bool isAttack = mixesPencils ? random.nextBool() : sheet.editMode == PencilMode::attack;
+        const float level = dice.nextFloat();
+        const bool hasNewSides = mode == randomize || (mode == randomCurve && dice.nextInt(3) == 0) ||
+                                 (mode == randomSequence && dice.nextBool());
+        pencils.pencilCurveA = hasNewSides ? dice.nextFloat() : sideA;
+        pencils.pencilCurveB = hasNewSides ? dice.nextFloat() : sideB;
+        const bool isAttack = mixesPencils ? dice.nextBool() : sheet.editMode == PencilMode::attack;
         pencils.stampStep(column, level, isAttack);
     }
     pencils.pencilCurveA = sideA;

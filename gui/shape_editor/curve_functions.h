@@ -40,6 +40,8 @@ public:
         float sync = 0.0f, rate = 0.0f;  // input slots of the generator: random steps fit its tempo
     };
     void apply(ShapeFunction function, const Context& context);
+    /// What chance does from here on. Each window begins somewhere else.
+    void setSeed(juce::int64 seed);
 
     /// Each press on SMOOTH or SIMPLIFY shortly after the last one goes further. -1 = at rest.
     int functionRepeatLevel = -1;
@@ -53,6 +55,7 @@ private:
 
     CurveSheet& sheet;
     Pencils& pencils;
+    juce::Random dice;  // begins with the clock; seeds the others, too
     std::array<juce::Random, 4> randomGenerators;
     std::array<juce::int64, 4> randomSeedCounters;
 };

@@ -177,7 +177,8 @@ void CurvePainter::drawPoints(juce::Graphics& g, const KELO_SHAPE& shape, const 
                 g.setColour(handleColour.withAlpha(0.28f));
                 g.fillEllipse(disc(handle, size));
                 g.setColour(handleColour);
-            } else if (std::abs(s.cx - s.cy) > 0.0001f) {  // on a straight line the handle stands on the line itself
+            } else if (marks.hasHandleLines &&
+                       std::abs(s.cx - s.cy) > 0.0001f) {  // on a straight line the handle stands on the line itself
                 g.drawLine({ handle, from }, 0.41f);
                 g.drawLine({ handle, to }, 0.41f);
             }

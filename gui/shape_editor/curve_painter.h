@@ -60,6 +60,7 @@ public:
     struct Marks {
         int point = -1, handle = -1;                      // under the mouse; the last point has the number of segments
         bool hasHandles = true, hasLargeHandles = false;  // large ones belong to the envelope pencils
+        bool hasHandleLines = true;                       // to the ends of the segment
         float selectedHover = 0.0f;                       // rings grow while the mouse is on a selected point
         float zoom = 1.0f;
         float pointAlpha = 1.0f;

@@ -30,13 +30,12 @@ int SnapLines::count() const {
     return static_cast<int>(std::unique(sorted.begin(), sorted.end()) - sorted.begin());
 }
 
-bool isSameCurve(const KELO_SHAPE& a, const KELO_SHAPE& b) noexcept {
-    return a.linked == b.linked && a.start == b.start && a.speed == b.speed &&
-           std::equal(a.segments.begin(), a.segments.end(), b.segments.begin(), b.segments.end(),
-                      [](const KELO_SHAPE_SEGMENT& s, const KELO_SHAPE_SEGMENT& t) {
-                          return s.x1 == t.x1 && s.y1 == t.y1 && s.cx == t.cx && s.cy == t.cy && s.x2 == t.x2 &&
-                                 s.y2 == t.y2;
-                      });
+KELO_SHAPE drawableFrom(const KELO_SHAPE_Store& stored) {
+    KELO_SHAPE shape;
+    stored.update_to_SHAPE(&shape);
+    if (shape.segments.empty()) shape.push_segment(KELO_SHAPE_SEGMENT());
+    shape.Repare_in_case_lot_of_point_mess(false);
+    return shape;
 }
 
 KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves) {

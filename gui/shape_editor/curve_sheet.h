@@ -6,6 +6,7 @@
 #include "engine/shapes/editable_shape.h"
 #include "engine/shapes/sg.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace tovex {
@@ -102,7 +103,16 @@ private:
 
 /// The curve between two places, stretched to 0..1. Empty when there is none.
 KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves);
-/// Whether both draw the same: selections and lights don't count.
-bool isSameCurve(const KELO_SHAPE& a, const KELO_SHAPE& b) noexcept;
+/// As the tools need it: in one piece, and never without a segment.
+KELO_SHAPE drawableFrom(const KELO_SHAPE_Store& stored);
+/// Whether two shapes, stored or on the board, draw the same: selections and lights don't count.
+template <typename First, typename Second>
+bool isSameCurve(const First& a, const Second& b) noexcept {
+    return a.linked == b.linked && a.start == b.start && a.speed == b.speed &&
+           std::ranges::equal(
+               a.segments, b.segments, [](const KELO_SHAPE_SEGMENT_Store& s, const KELO_SHAPE_SEGMENT_Store& t) {
+                   return s.x1 == t.x1 && s.y1 == t.y1 && s.cx == t.cx && s.cy == t.cy && s.x2 == t.x2 && s.y2 == t.y2;
+               });
+}
 
 }  // namespace tovex

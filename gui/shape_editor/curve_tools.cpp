@@ -67,9 +67,7 @@ juce::String helpOfZone(int zone) {
 
 void CurveTools::load(const KELO_SHAPE_Store& shape) {
     endGesture();
-    shape.update_to_SHAPE(&sheet.editedShape);
-    if (sheet.editedShape.segments.empty()) sheet.editedShape.push_segment(KELO_SHAPE_SEGMENT());
-    sheet.editedShape.Repare_in_case_lot_of_point_mess(false);
+    sheet.editedShape = drawableFrom(shape);
     if (sheet.blockMode()) sheet.selectBlock();
 }
 
@@ -98,6 +96,7 @@ CurveHover CurveTools::hover(const CurvePointer& at) {
         return found;
     }
     if (!sheet.blockMode()) {
+        found.isOnSelected = isSelected;
         found.cursor = found.hit.kind == ShapeHit::curve ? Cursor::cross : Cursor::arrow;
         found.helpZone = found.hit.kind == ShapeHit::nothing   ? selectPoints
                          : found.hit.kind == ShapeHit::curve   ? addPoint
@@ -109,6 +108,7 @@ CurveHover CurveTools::hover(const CurvePointer& at) {
 
     found.zone = blocks.zoneAt(at);
     if (isSelected && found.zone != BlockZone::startMarker) {
+        found.isOnSelected = true;
         found.cursor = Cursor::hand;
         found.helpZone = globalMove;
         return found;
@@ -151,6 +151,7 @@ void CurveTools::press(const CurvePointer& at) {
     endGesture();
     last = at;
     pressed = true;
+    leftBlock = {};
     if (sheet.editMode == PencilMode::point)
         points.press(at);
     else if (sheet.blockMode())
@@ -207,6 +208,7 @@ void CurveTools::setMode(int mode, bool selectsAll) {
 void CurveTools::takeMode(int mode, bool selectsAll) {
     if (mode == sheet.editMode || mode < PencilMode::point || mode > PencilMode::block) return;
     KELO_SHAPE& shape = sheet.editedShape;
+    if (sheet.blockMode()) leftBlock = sheet.block;
     sheet.block = {};
     if (mode == PencilMode::block) {
         CurveRange selected{ 1.0f, 0.0f };
@@ -217,7 +219,9 @@ void CurveTools::takeMode(int mode, bool selectsAll) {
             include(s.selected_p1, s.x1);
             include(s.selected_p2, s.x2);
         }
-        if (selected.from < selected.to)
+        if (!leftBlock.isEmpty())
+            sheet.block = leftBlock;
+        else if (selected.from < selected.to)
             sheet.block = selected;
         else if (selectsAll)
             sheet.block = { 0.0f, 1.0f };

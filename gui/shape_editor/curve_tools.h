@@ -14,7 +14,8 @@ namespace tovex {
 struct CurveHover {
     enum class Cursor { arrow, cross, pencil, text, hand, grip, leftRight };
     Cursor cursor = Cursor::arrow;
-    int helpZone = -1;  // see helpOfZone
+    int helpZone = -1;          // see helpOfZone
+    bool isOnSelected = false;  // a selected point, which takes the others along
     ShapeHit hit;
     BlockZone zone = BlockZone::outside;  // of the block editor
     CurveRange column;                    // that a pencil would draw
@@ -67,6 +68,7 @@ private:
         bool selectsAll;
     };
     std::optional<Choice> chosen;  // during a gesture
+    CurveRange leftBlock;          // comes back with the block editor, unless something has been drawn since
     CurvePointer last;
     bool pressed = false;
 };

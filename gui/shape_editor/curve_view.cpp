@@ -13,7 +13,6 @@
 namespace tovex {
 namespace {
 
-enum Caption { newGrid = 33, overGridButtons = 32, overMagnifier = 48 };
 enum HelpZone { createWavloom = 21, recallWavloom, mouseWheelZoom };
 
 /// A pencil whose tip is the point that it draws at.
@@ -152,8 +151,8 @@ void KELO_SG_EDITOR_CURVE_GL::setFade(float level) {
     if (std::exchange(dimLevel, clamp01(level)) != dimLevel) repaint();
 }
 
-void KELO_SG_EDITOR_CURVE_GL::flash(juce::Colour colour) {
-    glows[colour == juce::Colours::green ? greenFlash : violetFlash].value = 1.0f;
+void KELO_SG_EDITOR_CURVE_GL::flash(ViewFlash kind) {
+    glows[kind == ViewFlash::begun ? greenFlash : violetFlash].value = 1.0f;
     repaint();
 }
 
@@ -242,9 +241,15 @@ void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
 }
 
 void KELO_SG_EDITOR_CURVE_GL::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record) {
-    const float outBefore = live.edited_follow;
+    const auto isSameMark = [](const ShapeMark& a, const ShapeMark& b) {
+        return a.x == b.x && a.y == b.y && a.steps == b.steps && a.baseHz == b.baseHz;
+    };
+    const bool hasNewLevel = live.edited_follow != record.edited_follow || live.playing != record.playing;
+    const bool hasMoved = hasNewLevel || !std::exchange(isLive, true) || live.edited_in != record.edited_in ||
+                          live.edited_out != record.edited_out ||
+                          !std::ranges::equal(live.extra_list, record.extra_list, isSameMark);
     live = record;
-    isLive = true;
+    if (!hasMoved) return;
     const CurveArea shown = area();
     if (shapeKind != SgMode::lfo) return repaint();
 
@@ -262,7 +267,7 @@ void KELO_SG_EDITOR_CURVE_GL::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& recor
         restingSeconds = 0.0f;
         playX = x;
     }
-    if (outBefore != record.edited_follow)
+    if (hasNewLevel)
         repaint(juce::Rectangle<float>(shown.right(), 0.0f, static_cast<float>(getWidth()) - shown.right(),
                                        static_cast<float>(getHeight()))
                     .getSmallestIntegerContainer());
@@ -294,12 +299,17 @@ void KELO_SG_EDITOR_CURVE_GL::layOut() {
                                                     : juce::Rectangle<float>();
 }
 
-CurvePointer KELO_SG_EDITOR_CURVE_GL::pointerAt(const juce::MouseEvent& event) const noexcept {
+CurvePointer KELO_SG_EDITOR_CURVE_GL::pointerAt(juce::Point<float> place, juce::ModifierKeys keys) const noexcept {
     const CurveArea shown = area();
-    CurvePointer at{ .x = shown.shapeX(event.position.x), .v = shown.fromTop(event.position.y) };
-    at.pixelsX = event.position.x - pressedAt.x;
-    at.pixelsY = event.position.y - pressedAt.y;
-    at.shift = event.mods.isShiftDown();
+    return { .x = shown.shapeX(place.x),
+             .v = shown.fromTop(place.y),
+             .pixelsX = place.x - pressedAt.x,
+             .pixelsY = place.y - pressedAt.y,
+             .shift = keys.isShiftDown() };
+}
+
+CurvePointer KELO_SG_EDITOR_CURVE_GL::pointerAt(const juce::MouseEvent& event) const noexcept {
+    CurvePointer at = pointerAt(event.position, event.mods);
     at.timeMs = static_cast<double>(event.eventTime.toMilliseconds());
     return at;
 }
@@ -325,33 +335,35 @@ void KELO_SG_EDITOR_CURVE_GL::setHelp(int zone) {
     if (std::exchange(shownHelp, zone) != zone) tell(EditorCommand::helpZoneChanged);
 }
 
-void KELO_SG_EDITOR_CURVE_GL::look(const juce::MouseEvent& event) {
+void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys keys) {
     if (!viewActive) return;
-    const Spot before = std::exchange(spot, spotAt(event.position));
+    const bool hasMoved = std::exchange(lookedAt, place) != place;
+    const Spot before = std::exchange(spot, spotAt(place));
     const CurveHover old = hovered;
     hovered = {};
     const bool isOnButton = spot == Spot::gridCreate || spot == Spot::gridRecall;
     if (spot == Spot::curve && !showsMorph()) {
-        hovered = tools.hover(pointerAt(event));
+        hovered = tools.hover(pointerAt(place, keys));
         setHelp(hovered.helpZone);
     } else if (spot != Spot::curve) {
         setHelp(spot == Spot::gridCreate ? createWavloom : spot == Spot::gridRecall ? recallWavloom : mouseWheelZoom);
     }
     if (before != spot) hoverFunction(isOnButton ? overGridButtons : spot == Spot::magnifier ? overMagnifier : -1);
-    lit[selectedHover] = hovered.helpZone == 1 || hovered.helpZone == 8;
-    if (hovered.cursor != old.cursor) setMouseCursor(cursorFor(hovered.cursor, pencil));
-    if (before != spot || hovered.hit.kind != old.hit.kind || hovered.hit.index != old.hit.index ||
-        hovered.column != old.column || hovered.zone != old.zone || hovered.readout != old.readout)
+    lit[selectedHover] = hovered.isOnSelected;
+    if (std::exchange(shownCursor, hovered.cursor) != hovered.cursor) setMouseCursor(cursorFor(hovered.cursor, pencil));
+    if (before != spot || (spot == Spot::strip && hasMoved) || hovered.hit.kind != old.hit.kind ||
+        hovered.hit.index != old.hit.index || hovered.column != old.column || hovered.zone != old.zone ||
+        hovered.readout != old.readout)
         repaint();
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseEnter(const juce::MouseEvent& event) {
     mouseInside = true;
-    look(event);
+    look(event.position, event.mods);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseMove(const juce::MouseEvent& event) {
-    look(event);
+    look(event.position, event.mods);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
@@ -364,6 +376,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseDown(const juce::MouseEvent& event) {
+    isPressOver = false;
     if (!viewActive || event.mods.isPopupMenu()) return;
     pressedAt = event.position;
     spot = spotAt(event.position);
@@ -392,7 +405,17 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDown(const juce::MouseEvent& event) {
     afterEdit();
 }
 
+void KELO_SG_EDITOR_CURVE_GL::endGesture() {
+    const Held wasHeld = std::exchange(held, Held::nothing);
+    isPressOver |= wasHeld != Held::nothing;
+    if (!tools.isInGesture()) return;
+    tools.endGesture();
+    tell(EditorCommand::valueHidden);
+    afterEdit();
+}
+
 void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
+    if (event.mods.isRightButtonDown() || event.mods.isMiddleButtonDown()) return endGesture();  // a second button
     const CurveArea shown = area();
     const juce::Point<float> way = event.position - pressedAt;
     switch (held) {
@@ -406,6 +429,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
             break;
         case Held::curve:
             tools.drag(pointerAt(event));
+            if (tools.pencils.isDrawing()) hovered.column = tools.pencils.columnAt(pointerAt(event).x);
             if (const int zone = tools.helpWhileDragging(); zone >= 0) setHelp(zone);
             tell(wayInSteps() != 0.0f ? EditorCommand::valueShown : EditorCommand::valueHidden);
             return afterEdit();
@@ -416,6 +440,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
 
 void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
     if (!viewActive) return;
+    if (std::exchange(isPressOver, false)) return look(event.position, event.mods);
     if (event.mods.isPopupMenu() && held == Held::nothing) {
         const bool isOnStart =
             tools.sheet.blockMode() && tools.blocks.zoneAt(pointerAt(event)) == BlockZone::startMarker;
@@ -427,7 +452,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
         tell(EditorCommand::valueHidden);
         afterEdit();
     }
-    look(event);
+    look(event.position, event.mods);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseDoubleClick(const juce::MouseEvent& event) {
@@ -459,7 +484,7 @@ void KELO_SG_EDITOR_CURVE_GL::zoomOut() {
 }
 
 void KELO_SG_EDITOR_CURVE_GL::afterEdit() {
-    if (std::exchange(tools.sheet.wasRefused, false)) flash(juce::Colours::violet);
+    if (std::exchange(tools.sheet.wasRefused, false)) flash(ViewFlash::refused);
     if (!tools.blocks.lastBlock.isEmpty()) {
         flashedRange = std::exchange(tools.blocks.lastBlock, {});
         glows[lastBlock].value = 1.0f;
@@ -471,6 +496,11 @@ void KELO_SG_EDITOR_CURVE_GL::afterEdit() {
 void KELO_SG_EDITOR_CURVE_GL::editedByCommand() {
     sinceFunction = 0.0f;
     afterEdit();
+}
+
+void KELO_SG_EDITOR_CURVE_GL::toolHasChanged() {
+    if (mouseInside && held == Held::nothing) look(lookedAt, context.keys);
+    repaint();
 }
 
 void KELO_SG_EDITOR_CURVE_GL::startMenu() {

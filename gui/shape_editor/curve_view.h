@@ -12,6 +12,8 @@
 
 namespace tovex {
 
+enum class ViewFlash { begun, refused };
+
 class KELO_SG_EDITOR_CURVE_GL : public juce::Component, public POST_COMMAND {
 public:
     explicit KELO_SG_EDITOR_CURVE_GL(EditorContext& context);
@@ -30,11 +32,14 @@ public:
     bool showsMorph() const noexcept { return morphShape != nullptr; }
     void shapeHasChanged();  // from outside
     void editedByCommand();  // a button has worked on it
+    void toolHasChanged();   // perhaps under a mouse that rests
+    /// Lets go of what the mouse holds, as a release does. The rest of the press does nothing.
+    void endGesture();
     void showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record);
     void frame(float seconds);  // once a frame
     void setFade(float level);  // 0 clear .. 1 black
 
-    void flash(juce::Colour colour);
+    void flash(ViewFlash kind);
     void flashRange(const CurveRange& range);  // what was copied or pasted
     void flashFunctions();
     void hoverFunction(int button);  // of the tool panel; below 0 = none
@@ -75,13 +80,15 @@ private:
         stripHover,
         glowCount
     };
+    enum Caption { overGridButtons = 32, newGrid, overMagnifier = 48 };  // smaller numbers: buttons of the tool panel
     enum class Spot { curve, magnifier, thumb, strip, gridCreate, gridRecall };  // under the mouse
     enum class Held { nothing, curve, thumb, strip };
 
     CurveArea area() const noexcept;
+    CurvePointer pointerAt(juce::Point<float> place, juce::ModifierKeys keys) const noexcept;
     CurvePointer pointerAt(const juce::MouseEvent& event) const noexcept;
     Spot spotAt(juce::Point<float> place) const noexcept;
-    void look(const juce::MouseEvent& event);  // what the mouse would do here
+    void look(juce::Point<float> place, juce::ModifierKeys keys);  // what the mouse would do here
     void tell(int editorCommand);
     void setHelp(int zone);
     void zoomOut();
@@ -116,9 +123,10 @@ private:
     CurveHover hovered;
     Spot spot = Spot::curve;
     Held held = Held::nothing;
-    bool mouseInside = false;
+    bool mouseInside = false, isPressOver = false;  // though the button is still down
+    CurveHover::Cursor shownCursor = CurveHover::Cursor::arrow;
     int shownHelp = -1, captionId = -1, lastGridX = 0;
-    juce::Point<float> pressedAt;
+    juce::Point<float> pressedAt, lookedAt;
     juce::Rectangle<float> overviewStrip, magnifierButton, gridCreateButton, gridRecallButton;
 
     SG_EDITOR_SGC_FOR_GUI_UPDATE live;

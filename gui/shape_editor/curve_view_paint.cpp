@@ -74,7 +74,8 @@ void KELO_SG_EDITOR_CURVE_GL::paint(juce::Graphics& g) {
         if (hovered.hit.kind == ShapeHit::start) marks.point = hovered.hit.index;
         if (hovered.hit.kind == ShapeHit::end) marks.point = static_cast<int>(shape.segments.size());
         if (hovered.hit.kind == ShapeHit::control) marks.handle = hovered.hit.index;
-        if (morphShape == nullptr) CurvePainter::drawPoints(g, shape, shown, marks);
+        marks.hasHandleLines = morphShape == nullptr;
+        if (morphShape == nullptr || sheet.snapOn) CurvePainter::drawPoints(g, shape, shown, marks);
         if (sheet.blockMode()) paintBlock(g, shown);
     }
     paintStart(g, shown, shape);
@@ -288,7 +289,7 @@ juce::String KELO_SG_EDITOR_CURVE_GL::captionText() const {
         { 34, "CAPTURE", nullptr },
         { 49, "ECHO DISPLAY", nullptr },
     };
-    constexpr int overGridButtons = 32, newGrid = 33, overMagnifier = 48, lastRandom = 14;
+    constexpr int lastRandom = 14;
     if (captionId == newGrid) return juce::String(tools.sheet.gridX);
     if (captionId == overMagnifier)
         return juce::translate(zoom.isZoomed() ? "UNZOOM - MOUSEWHEEL" : "ZOOM - MOUSEWHEEL");
@@ -311,7 +312,7 @@ void KELO_SG_EDITOR_CURVE_GL::paintCaption(juce::Graphics& g, const CurveArea& s
         constexpr float widthThatCounts = 0.001f;
         if (const CurveRange& block = tools.sheet.block; block.width() > widthThatCounts) {  // it says what is meant
             const float middle = std::clamp(shown.band(block).getCentreX(), 0.25f * w, 0.75f * w);
-            box = box.withCentre({ middle, box.getCentreY() }).constrainedWithin(getLocalBounds().toFloat());
+            box = box.withWidth(0.5f * w).withCentre({ middle, box.getCentreY() });
             size = std::max(0.1f, size * block.width());
         }
         const juce::Colour colour = juce::Colours::white.interpolatedWith(juce::Colours::orange, 0.17f);
@@ -357,6 +358,14 @@ void KELO_SG_EDITOR_CURVE_GL::paintStrip(juce::Graphics& g) const {
         g.setColour(juce::Colours::black.withAlpha(strength * amount * amount));
         g.fillRoundedRectangle(strip.getX() + zoom.viewStart * strip.getWidth() + 1.6f, strip.getY() + 1.6f, width,
                                0.44f * h, 0.07f * h);
+    }
+    if (spot == Spot::strip && mouseInside) {  // what is under the mouse stays there while the strip is dragged
+        const float x = std::clamp(lookedAt.x, area().left, area().right()),
+                    side = 0.055f * static_cast<float>(getHeight());
+        g.setColour(colour);
+        g.fillRect(x - 1.0f, 0.0f, 2.0f, strip.getY());
+        drawIcon(g, icon::magnifier, juce::Rectangle<float>(x, strip.getY() - side, side, side).reduced(0.17f * side),
+                 colour, 7.0f);
     }
     drawIcon(g, icon::magnifier, magnifierButton.reduced(0.1f * magnifierButton.getWidth()),
              juce::Colours::black.withAlpha(spot == Spot::magnifier ? 1.0f : 0.75f), 7.0f);

@@ -93,8 +93,8 @@ void PointEditor::drag(const CurvePointer& to) {
     drag.dx = (to.x - lastPress.x) * static_cast<float>(sheet.scale.shapeWidth());
     drag.dy = (to.v - lastPress.v) * std::floor(sheet.scale.areaHeight + 0.5f);
     if (pressed.kind != ShapeHit::control && shake.isSticky()) {
-        const auto selected = std::count_if(shape.segments.begin(), shape.segments.end(),
-                                            [](const KELO_SHAPE_SEGMENT& s) { return s.selected_p1 || s.selected_p2; });
+        const auto selected = std::ranges::count(shape.segments, true, &KELO_SHAPE_SEGMENT::selected_p1) +
+                              (shape.segments.back().selected_p2 ? 1 : 0);
         if (std::abs(to.pixelsX) < stickyPixels) drag.dx = 0.0f;
         if (std::abs(to.pixelsY) < stickyPixels && selected > 1) drag.dy = 0.0f;
     }

@@ -15,15 +15,6 @@ namespace {
 
 constexpr double leastMsBetweenEdits = 8.0;
 
-bool isSameDrawing(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcept {
-    return a.linked == b.linked && a.start == b.start && a.speed == b.speed &&
-           std::equal(a.segments.begin(), a.segments.end(), b.segments.begin(), b.segments.end(),
-                      [](const KELO_SHAPE_SEGMENT_Store& s, const KELO_SHAPE_SEGMENT_Store& t) {
-                          return s.x1 == t.x1 && s.y1 == t.y1 && s.cx == t.cx && s.cy == t.cy && s.x2 == t.x2 &&
-                                 s.y2 == t.y2;
-                      });
-}
-
 /// While it is open, only the editor changes these. A copy may have left the engine before the last click.
 void keepTools(const SG_Settings& present, SG_Settings& copy) noexcept {
     copy.SG_PENCIL_MODE = present.SG_PENCIL_MODE;
@@ -44,6 +35,7 @@ KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
       ticks([this](float seconds) { frame(seconds); }) {
     setOpaque(true);
     CURVE_GL->onEdit = [this] { takeEdit(); };
+    PROPS->onSpeed = [this](int shape, float speed) { setSpeed(shape, speed); };
     for (juce::Component* child :
          { static_cast<juce::Component*>(WLM_SCREEN.get()), static_cast<juce::Component*>(CURVE_GL.get()),
            static_cast<juce::Component*>(PROPS.get()), static_cast<juce::Component*>(LOAD.get()) })
@@ -73,7 +65,7 @@ bool KELO_SG_EDITOR_COMMON::isGridShape() const noexcept {
     return shape != nullptr && shape->eS[madeOnGrid] == 1;
 }
 
-void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int loads, int lists) {
+void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int loads, int lists, int settings) {
     sendEdit();  // it belongs to the shape that was edited so far
     const SG* const old = std::exchange(SG_Current, generator);
     if (generator == nullptr) return;
@@ -87,7 +79,8 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
             if (hasNewerStroke(static_cast<int>(i), lastStroke))
                 generator->SG_LFO_SHAPE[i].copy_from_store_keep_ELS(&old->SG_LFO_SHAPE[i]);
     const bool takesTools = isOpening || !isSame || isLoaded;
-    isOpening = takesTools && PROPS->isCopyBehind;  // the next copy has what this one lacks
+    PROPS->heardSettings(settings);
+    isOpening = takesTools && PROPS->isCopyBehind();  // a later copy has what this one lacks
     if (!takesTools) keepTools(old->settings, generator->settings);
     if (!isSame || isLoaded) {
         isUnsent = false;
@@ -113,17 +106,16 @@ void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
     const KELO_SHAPE_Store* const shape = editedStore();
     if (shape == nullptr) return;
     CurveTools& tools = CURVE_GL->tools;
-    if (asEdit && isSameDrawing(*shape, KELO_SHAPE_Store(&tools.sheet.editedShape))) return;
+    const KELO_SHAPE wanted = drawableFrom(*shape);
+    if (asEdit && isSameCurve(wanted, tools.sheet.editedShape)) return;
     ++shownShape;
-    if (!asEdit) {
+    const KELO_SHAPE* const before = tools.sheet.undoLists.nextUndo();
+    if (!asEdit)
         tools.load(*shape);
-    } else {
-        // An undone action on all shapes brings back what stood here before it: one step back, not a new one forward.
-        const bool wasBefore =
-            tools.sheet.undoLists.undoCount() > 0 &&
-            (tools.undo(), isSameDrawing(*shape, KELO_SHAPE_Store(&tools.sheet.editedShape)) || (tools.redo(), false));
-        if (!wasBefore) tools.replace(*shape);
-    }
+    else if (before != nullptr && isSameCurve(wanted, *before))
+        tools.undo();  // an undone action on all shapes has brought it back: one step back, not a new one forward
+    else
+        tools.replace(*shape);
     tools.sheet.shapeChanged = tools.sheet.undoPointStored = false;  // the engine has it already
     CURVE_GL->shapeHasChanged();
 }
@@ -165,8 +157,8 @@ void KELO_SG_EDITOR_COMMON::forgetHistory() {
     CURVE_GL->tools.sheet.undoLists.Clear();
 }
 
-void KELO_SG_EDITOR_COMMON::flash(juce::Colour colour) {
-    CURVE_GL->flash(colour);
+void KELO_SG_EDITOR_COMMON::flash(ViewFlash kind) {
+    CURVE_GL->flash(kind);
 }
 
 void KELO_SG_EDITOR_COMMON::armZoom(float from, float to, bool byWheel) {
@@ -197,14 +189,11 @@ void KELO_SG_EDITOR_COMMON::setFade(float level) {
 
 void KELO_SG_EDITOR_COMMON::takeEdit() {
     CurveSheet& sheet = CURVE_GL->tools.sheet;
-    if (std::exchange(sheet.undoPointStored, false)) {
-        multi_undo_stored = false;
-        if (SG_Current != nullptr) post(command::ForgetShapeUndo{ SG_Current->settings });
-    }
+    if (std::exchange(sheet.undoPointStored, false)) forgetShapeUndo();
     if (!std::exchange(sheet.shapeChanged, false) || editedStore() == nullptr) return;
     const auto index = static_cast<std::size_t>(editedIndex);
     const KELO_SHAPE_Store drawn(&sheet.editedShape);
-    if (isSameDrawing(drawn, SG_Current->SG_LFO_SHAPE[index])) return;
+    if (isSameCurve(drawn, SG_Current->SG_LFO_SHAPE[index])) return;
     SG_Current->SG_LFO_SHAPE[index].copy_from_store_keep_ELS(&drawn);
     lastStrokeOf[index] = ++strokes;
     isUnsent = true;
@@ -213,6 +202,25 @@ void KELO_SG_EDITOR_COMMON::takeEdit() {
         sendEdit();
     else if (!isTimerRunning())
         startTimer(std::max(1, static_cast<int>(leastMsBetweenEdits - waited + 0.5)));
+}
+
+/// A stroke like any other, for older copies, and for the next stroke, which has the speed, too.
+void KELO_SG_EDITOR_COMMON::setSpeed(int shape, float speed) {
+    const auto index = static_cast<std::size_t>(shape);
+    if (SG_Current == nullptr || index >= SG_Current->SG_LFO_SHAPE.size()) return;
+    sendEdit();
+    SG_Current->SG_LFO_SHAPE[index].speed = speed;
+    lastStrokeOf[index] = ++strokes;
+    post(command::SetShapeSpeed{ SG_Current->settings, shape, speed, strokes, loadCount, listCount });
+    if (shape != editedIndex) return;
+    loadEditedShape(true);
+    forgetShapeUndo();  // UNDO takes the speed back first
+}
+
+/// The last action is one on this curve, and the host hears that there is something to save.
+void KELO_SG_EDITOR_COMMON::forgetShapeUndo() {
+    multi_undo_stored = false;
+    if (SG_Current != nullptr) post(command::ForgetShapeUndo{ SG_Current->settings });
 }
 
 void KELO_SG_EDITOR_COMMON::sendEdit() {
@@ -229,8 +237,7 @@ void KELO_SG_EDITOR_COMMON::timerCallback() {
 }
 
 void KELO_SG_EDITOR_COMMON::finishEdit() {
-    CURVE_GL->tools.endGesture();
-    takeEdit();
+    CURVE_GL->endGesture();
     sendEdit();
 }
 

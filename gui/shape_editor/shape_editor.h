@@ -24,8 +24,9 @@ public:
     static constexpr int newest = std::numeric_limits<int>::max(), same = -1;
     /// `lastStroke` is the number of the last one that the copy contains: newer ones are put into it. After a load,
     /// which `loads` counts, they are not, since they belong to curves that have gone; nor after a change of the list,
-    /// which `lists` counts.
-    void update_SG_Current(SG* generator, int lastStroke = newest, int loads = same, int lists = same);
+    /// which `lists` counts. `settings` counts the changes of settings that it contains: see RequestGenerator.
+    void update_SG_Current(SG* generator, int lastStroke = newest, int loads = same, int lists = same,
+                           int settings = same);
     void shapeChanged(int index);  // of the copy, which has the change already
     /// The hand has drawn on that shape after the stroke: an older state of it is of no use any more.
     bool hasNewerStroke(int index, int lastStroke) const noexcept;
@@ -33,7 +34,7 @@ public:
     void endMorph();
     void reset_SG_SHAPE_SELECT();  // the morph position has changed
     void forgetHistory();
-    void flash(juce::Colour colour);
+    void flash(ViewFlash kind);
     void armZoom(float from, float to, bool byWheel);  // shows this part of the cycle, 0..1
     void showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record);
     void setUndoStored(bool on);  // the engine keeps a copy of all shapes as they were
@@ -67,7 +68,9 @@ private:
     const KELO_SHAPE_Store* editedStore() const noexcept;
     bool isGridShape() const noexcept;  // made by the grid editor, which then takes the curve's place
     void loadEditedShape(bool asEdit);
-    void takeEdit();    // after every change of the curve
+    void takeEdit();  // after every change of the curve
+    void setSpeed(int shape, float speed);
+    void forgetShapeUndo();
     void finishEdit();  // ends the gesture and sends its result
 
     void setMode(int command);

@@ -65,8 +65,6 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::rightClickAll:
             if (tools.sheet.editMode != PencilMode::point) return tellToolPanel(C::pointEditor);
             return tellToolPanel(command == C::rightClick ? C::blockEditor : C::blockEditorAll);
-        case C::shapeEdited:
-            return loadEditedShape(true);
         case C::snapOn:
         case C::snapOff:
             if (SG_Current == nullptr) return;
@@ -147,7 +145,7 @@ void KELO_SG_EDITOR_COMMON::setMode(int command) {
     const auto* const found = std::ranges::find(modesByCommand, command, &std::pair<int, int>::first);
     if (CURVE_GL->isActive()) {
         CURVE_GL->tools.setMode(found->second, command == EditorCommand::blockEditorAll);
-        CURVE_GL->repaint();
+        CURVE_GL->toolHasChanged();
     }
     PROPS->setRateDisplay(found->second == PencilMode::block);
 }
@@ -191,7 +189,7 @@ void KELO_SG_EDITOR_COMMON::copy() {
             if (isSaved)
                 CURVE_GL->flashRange(range);
             else
-                CURVE_GL->flash(juce::Colours::violet);
+                CURVE_GL->flash(ViewFlash::refused);
         });
 }
 
@@ -226,7 +224,7 @@ void KELO_SG_EDITOR_COMMON::save(bool allShapes) {
             return true;
         },
         [this](bool isSaved) {
-            if (!isSaved) return CURVE_GL->flash(juce::Colours::violet);
+            if (!isSaved) return CURVE_GL->flash(ViewFlash::refused);
             CURVE_GL->tools.sheet.highlight({ 0.0f, 1.0f });
             CURVE_GL->repaint();
         });
@@ -250,7 +248,7 @@ void KELO_SG_EDITOR_COMMON::openBrowser() {
     finishEdit();
     is_showing_load = true;
     LOAD->Load_All_Shapes();  // each time: other windows save curves, too
-    if (SG_Current != nullptr) post(command::RequestGenerator{ SG_Current->settings });
+    PROPS->requestCopy();
     PROPS->update_visible_elements();
     resized();
     repaint();

@@ -73,9 +73,9 @@ bool KELO_SG_EDITOR_PROPS::isGridShape() const {
 void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
     SG_Settings& settings = generator->settings;
     const bool isSame = current_sg != nullptr && static_cast<const SG_ID&>(current_sg->settings) == settings;
-    if (std::exchange(isCopyBehind, false)) post(command::RequestGenerator{ settings });
     if (!isSame) tiles.strip.endSettling();  // its new order belongs to the one before
     current_sg = generator;
+    if (isCopyBehind()) requestCopy();
     isListOutdated = false;
     tiles.setGenerator(generator);
     value_shown = false;
@@ -95,10 +95,18 @@ void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
     repaint();
 }
 
-/// A copy that is underway already doesn't have it yet. Then another one is asked for.
+/// Copies that are underway already don't have it yet. Then another one is asked for.
 void KELO_SG_EDITOR_PROPS::tell(COMMAND_POST command) {
-    isCopyBehind = true;
+    ++settingsTold;
     post(std::move(command));
+}
+
+void KELO_SG_EDITOR_PROPS::heardSettings(int count) {
+    settingsHeard = std::max(settingsHeard, count);
+}
+
+void KELO_SG_EDITOR_PROPS::requestCopy() {
+    if (current_sg != nullptr) post(command::RequestGenerator{ current_sg->settings, settingsTold });
 }
 
 void KELO_SG_EDITOR_PROPS::reset_SG_SHAPE_SELECT() {
@@ -313,12 +321,7 @@ void KELO_SG_EDITOR_PROPS::confirmDeletion(int choice, int shape, int count) {
 void KELO_SG_EDITOR_PROPS::sendRates() {
     const auto rates = tiles.takeRates();
     if (isListOutdated) return;
-    for (const auto& [shape, speed] : rates) {
-        tell(command::SetShapeSpeed{ current_sg->settings, shape, speed });
-        if (static_cast<std::size_t>(shape) < current_sg->SG_LFO_SHAPE.size())
-            current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(shape)].speed = speed;
-    }
-    tellParent(*this, C::shapeEdited);  // the next stroke has it, too
+    for (const auto& [shape, speed] : rates) onSpeed(shape, speed);
 }
 
 void KELO_SG_EDITOR_PROPS::setMorphMode(int mode) {

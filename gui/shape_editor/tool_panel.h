@@ -14,6 +14,8 @@
 #include "gui/shape_editor/step_stamp.h"
 #include "gui/shape_editor/tool_button.h"
 
+#include <functional>
+
 namespace tovex {
 
 /// The next number of grid steps that the buttons and the wheel offer; `isFine` counts one by one. 64 and 2 are
@@ -27,6 +29,9 @@ public:
 
     // --- From the editor's window
     void update_SG_Current(SG* generator);  // a new copy of the generator, perhaps of another one
+    void heardSettings(int count);          // the copy that comes now contains so many changes of settings
+    bool isCopyBehind() const noexcept { return settingsHeard < settingsTold; }  // it lacks some that are underway
+    void requestCopy();
     void reset_SG_SHAPE_SELECT();           // its morph position has changed
     void update_visible_elements();         // the browser opens or closes, or the shape is now made by the grid editor
     void shapeChanged(int index);           // of the copy: its tile shows it
@@ -43,9 +48,9 @@ public:
     bool rate_display = false;
     bool value_shown = false;  // in place of the caption: what a drag has come to, in steps of the grid
     float shown_value = 0.0f;
-    bool isCopyBehind = false;  // the engine has been told of something since the last copy
     int grid_panel_width = 200, grid_panel_bottom = 200;
     SHAPE_DRAW_Data stamp;  // of the decay and attack pencils
+    std::function<void(int shape, float speed)> onSpeed = [](int, float) {};
     KELO_HELP help;
 
     // --- Tiles 0..9, from the engine
@@ -77,6 +82,7 @@ private:
     void linkGrid(bool isOn);
     void setGrid(int buttonId, int steps);
     void setMorphMode(int mode);
+    void sendRates();
     void tell(COMMAND_POST command);  // what the generator's copies contain
     void showHelpOfButton();
     void showHelp(int id, const char* name, const char* hint);
@@ -86,7 +92,6 @@ private:
     void selectShape();
     void askWhatToDelete();
     void confirmDeletion(int choice, int shape, int count);
-    void sendRates();
 
     EditorContext& context;
     SG* current_sg = nullptr;
@@ -99,7 +104,8 @@ private:
     KELO_SG_EDITOR_CLOSE close_button;
 
     juce::ModifierKeys heldKeys;
-    bool isListOutdated = false;  // until a new copy comes: a tile's place may be another shape's
+    int settingsTold = 0, settingsHeard = 0;  // changes that the engine has been told of, and that have come back
+    bool isListOutdated = false;              // until a new copy comes: a tile's place may be another shape's
     bool wheel_reversed = false;
     float wheel_accumulator = 0.0f;  // steps
     float fade_level = 1.0f;

@@ -1,24 +1,47 @@
 // Strokes of the shape editor.
 
 #include "engine/chain/messages/drawing_messages.h"
+#include "engine/chain/messages/shape_messages.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
 #include "plugin/shape_lists.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace tovex {
 namespace {
 
 using Processor = KELOAudioProcessor;
 
-void drawShape(Processor& processor, const command::DrawShape& command, COMMAND_POST& record) {
+/// Null when a preset or another list of shapes has come in between: another shape may stand in the old one's place.
+template <typename Stroke>
+SG* targetOf(Processor& processor, const Stroke& stroke) noexcept {
     Engine_FX_Chain& chain = processor.fx_chain;
-    SG* const sg = chain.get_modulator(command.generator);
+    const bool isPresent = stroke.loads == chain.editor.LOADS && stroke.lists == processor.shape_lists;
+    return isPresent ? chain.get_modulator(stroke.generator) : nullptr;
+}
+
+void drawShape(Processor& processor, const command::DrawShape& command, COMMAND_POST& record) {
+    SG* const sg = targetOf(processor, command);
     auto* const stroke = record.payload.get<ShapeStroke>();
-    if (sg == nullptr || stroke == nullptr || command.loads != chain.editor.LOADS) return;
-    if (command.lists != processor.shape_lists) return;  // another shape may stand in its place
-    if (!sg->replaceShape(command.shape, *stroke)) return;
-    chain.editor.LAST_STROKE = command.stroke;
-    chain.shapesHaveChanged(*sg);
+    if (sg == nullptr || stroke == nullptr || !sg->replaceShape(command.shape, *stroke)) return;
+    processor.fx_chain.editor.LAST_STROKE = command.stroke;
+    processor.fx_chain.shapesHaveChanged(*sg);
+}
+
+void setShapeSpeed(Processor& processor, const command::SetShapeSpeed& command) {
+    {
+        const EngineGate::Visit visit(processor.gate);
+        SG* const sg = targetOf(processor, command);
+        if (sg == nullptr || static_cast<std::size_t>(command.shape) >= sg->SG_LFO_SHAPE.size()) return;
+        const float speed = std::isfinite(command.speed) ? std::clamp(command.speed, 0.0f, 1000.0f) : 1.0f;
+        sg->setShapeSpeed(command.shape, speed);
+        processor.fx_chain.editor.LAST_STROKE = command.stroke;
+        processor.fx_chain.shapesHaveChanged(*sg);
+        processor.post(report::ShapeSpeed{ .shape = command.shape, .speed = speed, .lastStroke = command.stroke });
+    }
+    processor.tellHostOfChange();
 }
 
 void loadShape(Processor& processor, const command::LoadShape& command, COMMAND_POST& record) {
@@ -39,6 +62,7 @@ void loadShape(Processor& processor, const command::LoadShape& command, COMMAND_
 
 constexpr CommandRow rows[] = {
     inEngineInOrder<drawShape>(),
+    inService<setShapeSpeed>(),
     inService<loadShape>(),
 };
 

@@ -87,8 +87,11 @@ void sendGenerator(Processor& processor, const command::RequestGenerator& reques
     auto copy = processor.copyOf(request.generator);
     if (copy.sg == nullptr) return;
     const EngineGate::Visit visit(processor.gate);
-    processor.post({ report::GeneratorSent{ .lastStroke = copy.lastStroke, .loads = copy.loads, .lists = copy.lists },
-                     CommandPayload(std::move(copy.sg)) });
+    processor.refreshSettings(*copy.sg);
+    processor.post(
+        { report::GeneratorSent{
+              .lastStroke = copy.lastStroke, .loads = copy.loads, .lists = copy.lists, .settings = request.settings },
+          CommandPayload(std::move(copy.sg)) });
 }
 
 void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& command) {
@@ -160,15 +163,6 @@ void setMorphMode(Processor& processor, const command::SetMorphMode& change) {
     if (change.mode != MorphMode::nearest) processor.fx_chain.selectShape(*sg, sg->currentShape());
 }
 
-void setShapeSpeed(Processor& processor, const command::SetShapeSpeed& change) {
-    SG* const sg = processor.fx_chain.get_modulator(change.generator);
-    if (sg == nullptr || static_cast<std::size_t>(change.shape) >= sg->SG_LFO_SHAPE.size()) return;
-    const float speed = std::isfinite(change.speed) ? std::clamp(change.speed, 0.0f, 1000.0f) : 1.0f;
-    sg->setShapeSpeed(change.shape, speed);
-    processor.fx_chain.shapesHaveChanged(*sg);
-    processor.post(report::ShapeSpeed{ .shape = change.shape, .speed = speed });
-}
-
 void setPencil(Processor& processor, const command::SetPencil& change) {
     if (auto* const settings = settingsOf(processor, change.generator))
         settings->SG_PENCIL_MODE = std::clamp<int>(change.pencil, PencilMode::point, PencilMode::block);
@@ -231,7 +225,6 @@ constexpr CommandRow rows[] = {
     inService<forgetShapeUndo>(),
     inService<refreshTiles>(),
     inEngineInOrder<setMorphMode>(),
-    inEngineInOrder<setShapeSpeed>(),
     inEngine<setPencil>(),
     inEngine<setGridX>(),
     inEngine<setGridY>(),

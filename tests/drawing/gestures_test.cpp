@@ -1,6 +1,7 @@
 // A hand without a window draws with all tools. Whatever it does, the curve must stay one that can be played.
 #include "engine/shapes/fast_path.h"
 #include "gui/shape_editor/curve_tools.h"
+#include "tests/support/random_hand.h"
 
 #include <gtest/gtest.h>
 
@@ -9,22 +10,6 @@
 
 namespace tovex {
 namespace {
-
-std::string faultOf(const KELO_SHAPE& shape) {
-    if (shape.segments.empty()) return "no segment";
-    if (shape.segments.front().x1 != 0.0f || shape.segments.back().x2 != 1.0f) return "doesn't fill the cycle";
-    for (std::size_t i = 0; i < shape.segments.size(); ++i) {
-        const KELO_SHAPE_SEGMENT& s = shape.segments[i];
-        for (const float value : { s.x1, s.y1, s.cx, s.cy, s.x2, s.y2 })
-            if (!(value >= 0.0f && value <= 1.0f)) return "a value outside 0..1 in segment " + std::to_string(i);
-        if (s.x1 > s.x2) return "runs backwards in segment " + std::to_string(i);
-        if (i == 0) continue;
-        const KELO_SHAPE_SEGMENT& before = shape.segments[i - 1];
-        if (before.x2 != s.x1 || before.y2 != s.y1) return "torn before segment " + std::to_string(i);
-    }
-    if (!(std::abs(shape.start) <= 1.0f)) return "start";
-    return {};
-}
 
 /// The largest distance between the drawn curve and what an LFO makes of it. Jumps are left out: there, both may
 /// already stand on the other side.
@@ -80,7 +65,7 @@ public:
         check("release");
     }
     void check(const char* after) {
-        const std::string fault = faultOf(tools.sheet.editedShape);
+        const std::string fault = test::faultOf(tools.sheet.editedShape);
         if (fault.empty() || !firstFault.empty()) return;
         firstFault = fault + " after " + after + " in mode " + std::to_string(tools.sheet.editMode);
     }
@@ -117,21 +102,18 @@ private:
     double timeMs = 1.0;
 };
 
-int gestureCount() {
-    const char* wanted = std::getenv("TOVEX_GESTURES");  // a long run under the sanitizers asks for a million
-    return wanted != nullptr ? std::atoi(wanted) : 4000;
-}
-
 TEST(Drawing, SurvivesAnyHand) {
-    constexpr int runs = 8;
-    for (unsigned seed = 0; seed < runs; ++seed) {
+    constexpr int gestures = 500;
+    const auto [first, end] = test::seedsFor(gestures, 8);
+    for (unsigned seed = first; seed != end && !HasFailure(); ++seed) {
         CurveTools tools;
         tools.load(KELO_SHAPE_Store::diagonal());
         tools.sheet.scale = { 922.0f, 467.0f };
+        tools.functions.setSeed(seed);
         RandomHand hand(tools, seed);
         std::vector<KELO_SHAPE> history;  // what UNDO must lead back to
         KELO_SHAPE now = tools.sheet.editedShape;
-        for (int i = 0; i < gestureCount() / runs && hand.firstFault.empty(); ++i) {
+        for (int i = 0; i < gestures && hand.firstFault.empty(); ++i) {
             const int what = hand.below(40);
             if (what == 0) {
                 tools.setMode(hand.below(6), hand.below(2) == 0);

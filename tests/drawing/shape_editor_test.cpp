@@ -3,6 +3,7 @@
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "gui/editor_command.h"
+#include "tests/support/random_hand.h"
 #include "tests/support/window_rig.h"
 
 #include <gtest/gtest.h>
@@ -16,12 +17,7 @@ namespace {
 using test::mouseAt;
 
 bool drawSame(const std::vector<KELO_SHAPE_Store>& a, const std::vector<KELO_SHAPE_Store>& b) {
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const KELO_SHAPE_Store& s, const KELO_SHAPE_Store& t) {
-        KELO_SHAPE first, second;
-        s.update_to_SHAPE(&first);
-        t.update_to_SHAPE(&second);
-        return isSameCurve(first, second);
-    });
+    return std::ranges::equal(a, b, isSameCurve<KELO_SHAPE_Store, KELO_SHAPE_Store>);
 }
 
 /// The engine's side and the main panel's: both do what they promise, but in their own time.
@@ -145,16 +141,64 @@ TEST(ShapeEditor, SendsTheLastStrokeOfAClosedWindow) {
     EXPECT_NEAR(edit->shape.segments[0].y2, 0.8f, 0.01f);
 }
 
-TEST(ShapeEditor, AgreesWithTheEngineWheneverBothRest) {
-    std::mt19937 random(7);
+TEST(ShapeEditor, TakesOverLoadedToolsWithItsOwnLaterChanges) {
+    Session session;
+    session.editor.PROPS->handleCommandMessage(EditorCommand::gridXUp);  // the preset that loads now will have it, too
+    const auto arrive = [&session](int gridX, int settings) {
+        auto next = std::make_unique<SG>(session.engine);
+        next->settings.SG_GRID_X = gridX;
+        session.editor.update_SG_Current(next.get(), 0, 1, 0, settings);
+        session.copy = std::move(next);
+    };
+    for (const int copies : { 1, 2 }) arrive(8 * copies, 0);  // made before the change has come
+    constexpr int all = 2;                                    // rows follow columns
+    arrive(24, all);
+    EXPECT_EQ(session.copy->settings.SG_GRID_X, 24);
+    arrive(8, all);
+    EXPECT_EQ(session.copy->settings.SG_GRID_X, 24) << "from then on only the editor changes it";
+}
+
+TEST(ShapeEditor, KeepsANewSpeedWhenOlderCopiesCome) {
+    Session session;
+    session.sendCopy();
+    session.editor.PROPS->onSpeed(0, 2.0f);
+    session.deliver();
+    EXPECT_EQ(session.copy->SG_LFO_SHAPE[0].speed, 2.0f);
+    session.press(0.3f, 0.3f);
+    session.drag(0.3f, 0.9f);
+    session.release(0.3f, 0.9f);
+    session.settle();
+    EXPECT_EQ(session.engine.SG_LFO_SHAPE[0].speed, 2.0f) << "the next stroke has it, too";
+}
+
+TEST(ShapeEditor, LetsGoWhenASecondButtonIsPressed) {
+    Session session;
+    auto& curve = *session.editor.CURVE_GL;
+    session.press(0.3f, 0.3f);
+    session.drag(0.3f, 0.9f);
+    const auto both = juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::rightButtonModifier;
+    curve.mouseDrag(mouseAt(curve, session.place(0.3f, 0.8f), session.pressedAt, both));
+    EXPECT_FALSE(session.editor.isInGesture());
+    session.drag(0.3f, 0.1f);
+    curve.mouseUp(
+        mouseAt(curve, session.place(0.3f, 0.1f), session.pressedAt, juce::ModifierKeys::rightButtonModifier));
+    test::pumpMessages();
+    EXPECT_EQ(session.editor.PROPS->current_tool, pointTool) << "no click of the right button";
+    session.settle();
+    EXPECT_NEAR(levelInEngine(session, 0.3f), 0.9f, 0.01f);
+}
+
+void playAtRandom(unsigned seed, int rounds) {
+    std::mt19937 random(seed);
     const auto below = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
     const auto fraction = [&] { return static_cast<float>(below(1001)) / 1000.0f; };
     Session session(3);
+    session.editor.CURVE_GL->tools.functions.setSeed(seed);
     constexpr int commands[] = { EditorCommand::undo,       EditorCommand::redo,       EditorCommand::smooth,
                                  EditorCommand::mirror,     EditorCommand::rollRight,  EditorCommand::pointEditor,
                                  EditorCommand::stepPencil, EditorCommand::linePencil, EditorCommand::blockEditorAll,
                                  EditorCommand::simplify,   EditorCommand::decayPencil };
-    for (int round = 0; round < 1500; ++round) {
+    for (int round = 0; round < rounds; ++round) {
         switch (below(12)) {
             case 0:
                 session.loadPreset(fraction());
@@ -183,11 +227,21 @@ TEST(ShapeEditor, AgreesWithTheEngineWheneverBothRest) {
         if (below(3) == 0) session.deliver();
         if (below(20) != 0) continue;
         session.settle();
-        ASSERT_TRUE(drawSame(session.engine.SG_LFO_SHAPE, session.copy->SG_LFO_SHAPE)) << "round " << round;
+        const auto& shapes = session.engine.SG_LFO_SHAPE;
         const KELO_SHAPE_Store drawn(&session.editor.CURVE_GL->tools.sheet.editedShape);
-        ASSERT_TRUE(
-            drawSame({ drawn }, { session.copy->SG_LFO_SHAPE[static_cast<std::size_t>(session.copy->currentShape())] }))
-            << "round " << round;
+        const auto current = static_cast<std::size_t>(session.copy->currentShape());
+        ASSERT_TRUE(drawSame(shapes, session.copy->SG_LFO_SHAPE)) << "round " << round;
+        ASSERT_TRUE(drawSame({ drawn }, { session.copy->SG_LFO_SHAPE[current] })) << "round " << round;
+        for (const KELO_SHAPE_Store& shape : shapes) ASSERT_EQ(test::faultOf(shape), "") << "round " << round;
+    }
+}
+
+TEST(ShapeEditor, AgreesWithTheEngineWheneverBothRest) {
+    constexpr int rounds = 500;
+    const auto [first, end] = test::seedsFor(rounds, 3);
+    for (unsigned seed = first; seed != end && !HasFailure(); ++seed) {
+        SCOPED_TRACE("seed " + std::to_string(seed));
+        playAtRandom(seed, rounds);
     }
 }
 

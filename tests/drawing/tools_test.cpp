@@ -153,6 +153,39 @@ TEST(EveryTool, ComesBackToTheOldCurve) {
     }
 }
 
+TEST(BlockTool, SelectsFromLineToLine) {
+    struct Case {
+        int gridX;
+        float from, to;
+        CurveRange block;
+    };
+    constexpr Case cases[] = {
+        { 16, 0.252f, 0.748f, { 0.25f, 0.75f } },
+        { 5, 0.49f, 0.69f, { 0.5f, 0.7f } },  // from a point beside the grid, one step on
+        { 5, 0.69f, 0.39f, { 0.4f, 0.6f } },
+    };
+    for (const Case& c : cases) {
+        Hand hand;
+        hand.tools.setMode(PencilMode::block);
+        hand.tools.sheet.gridX = c.gridX;
+        hand.drag(c.from, 0.5f, c.to, 0.5f);
+        EXPECT_NEAR(hand.tools.sheet.block.from, c.block.from, 1e-5f) << c.from;
+        EXPECT_NEAR(hand.tools.sheet.block.to, c.block.to, 1e-5f) << c.from;
+    }
+}
+
+TEST(BlockTool, KeepsItsBlockWhileAKeyShowsAPencil) {
+    Hand hand;
+    hand.selectBlock(0.25f, 0.625f);
+    const CurveRange block = hand.tools.sheet.block;
+    for (const int mode : { PencilMode::line, PencilMode::step, PencilMode::block }) hand.tools.setMode(mode);
+    EXPECT_EQ(hand.tools.sheet.block, block);
+    hand.tools.setMode(PencilMode::step);
+    hand.drag(0.1f, 0.5f, 0.9f, 0.5f);
+    hand.tools.setMode(PencilMode::block);
+    EXPECT_TRUE(hand.tools.sheet.block.isEmpty()) << "another curve, another block";
+}
+
 TEST(BlockTool, LeavesTheRestAlone) {
     // What stands in the block [0.3, 0.6] before, and in the place that the gesture reaches.
     const struct {

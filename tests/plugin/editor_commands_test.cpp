@@ -93,9 +93,11 @@ TEST_F(EditorCommands, SettingsStayWithinTheirRanges) {
     EXPECT_EQ(std::pair(s.SG_GRID_X, s.SG_GRID_Y), std::pair(1, 64));
     tell(command::SetPencil{ gate, PencilMode::step }, command::SetGridSnap{ gate, true }, command::SetUnit{ gate, 3 });
     EXPECT_EQ(std::tuple(s.SG_PENCIL_MODE, s.SG_GRID_SNAP, s.SG_UNIT), std::tuple(+PencilMode::step, 1, 3));
-    tell(command::SetShapeSpeed{ gate, 1, 1e9f });
+    const int loads = plugin->fx_chain.editor.LOADS;
+    tell(command::SetShapeSpeed{ .generator = gate, .shape = 1, .speed = 1e9f, .loads = loads });
     EXPECT_FLOAT_EQ(generator(gate).SG_LFO_SHAPE[1].speed, 1000.0f);
-    tell(command::SetShapeSpeed{ gate, 1, std::numeric_limits<float>::quiet_NaN() });
+    constexpr float nothing = std::numeric_limits<float>::quiet_NaN();
+    tell(command::SetShapeSpeed{ .generator = gate, .shape = 1, .speed = nothing, .loads = loads });
     EXPECT_FLOAT_EQ(generator(gate).SG_LFO_SHAPE[1].speed, 1.0f);
 }
 

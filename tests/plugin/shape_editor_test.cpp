@@ -2,6 +2,7 @@
 
 #include "gui/main_panel.h"
 #include "tests/plugin/editor_rig.h"
+#include "tests/support/random_hand.h"
 #include "tests/support/window_rig.h"
 
 #include <random>
@@ -51,30 +52,50 @@ struct ShapeEditorHand : EditorTest {
     void SetUp() override {
         EditorTest::SetUp();
         context = std::make_unique<EditorContext>(prompts, files, plugin->fx_chain.host.HOST_PARAMS);
+        openWindow();
+    }
+    void TearDown() override {
+        closeWindow();
+        EditorTest::TearDown();
+    }
+
+    void openWindow() {
+        for (CommandRecord old; plugin->ring_engine_to_gui.pop(old);) old.reset();
+        reports.clear();
         main = std::make_unique<KELO_GUI_MAIN>(*context, 2.5f);
+        main->forwardTo(posts);
         main->setSize(1000, 423);
+        plugin->editor_alive = true;
+        settle();
+        if (main->isShapeEditorOpen()) return;  // as the last window has left it
         ASSERT_TRUE(send(*plugin, command::OpenShapeEditor{ .generator = gate }));
         settle();
         ASSERT_TRUE(main->isShapeEditorOpen());
     }
-    void TearDown() override {
+    void closeWindow() {
         main.reset();
-        EditorTest::TearDown();
+        sendPosts();
+        plugin->editor_alive = false;
+    }
+    void sendPosts() {
+        std::vector<CommandRecord> commands;
+        posts.fill_all_posts(commands);
+        for (CommandRecord& each : commands) ASSERT_TRUE(plugin->ring_gui_to_engine.push(each));
     }
 
     /// Commands on their way, a block of sound, and what the engine has to tell by then.
     void exchange() {
         test::pumpMessages();
         panel().frame(0.016f);
-        std::vector<CommandRecord> commands;
-        main->fill_all_posts(commands);
-        for (CommandRecord& each : commands) ASSERT_TRUE(plugin->ring_gui_to_engine.push(each));
+        sendPosts();
+        if (isHostStopped) return;
         play();
         main->COMMAND_execute_GUI_POST(reports);
         reports.clear();
     }
     /// Until nobody has anything to say.
     void settle() {
+        isHostStopped = false;
         for (int round = 0; round < 4; ++round) {  // an answer may lead to another question
             bool isAnswered = false;
             ASSERT_TRUE(send(*plugin, command::RefuseShape{}));
@@ -133,31 +154,37 @@ struct ShapeEditorHand : EditorTest {
     test::PreparedPrompts prompts;
     FileWorker files;
     std::unique_ptr<EditorContext> context;
+    POST_COMMAND posts;
     std::unique_ptr<KELO_GUI_MAIN> main;
+    bool isHostStopped = false;  // the engine neither hears nor answers
 };
 
-/// A repeated and shuffled run takes another way each time.
-TEST_F(ShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
-    const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
-    std::minstd_rand random(static_cast<unsigned>(seed) + 1);
+/// The engine's threads take their own time, so a seed repeats what the hand does, but not every meeting of the two.
+struct RandomShapeEditorHand : ShapeEditorHand {
+    void playAtRandom(unsigned seed, int steps);
+};
+
+void RandomShapeEditorHand::playAtRandom(unsigned seed, int steps) {
+    std::minstd_rand random(seed);
     const auto draw = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     const auto placeIn = [&](const juce::Component& c) {
         return juce::Point(static_cast<float>(draw(c.getWidth())), static_cast<float>(draw(c.getHeight())));
     };
     const juce::MemoryBlock project = stateOf(*plugin);
-    const auto buttons = childrenOf<KELO_SG_EDITOR_BUTTON>(panel());
+    main->shapeEditor()->CURVE_GL->tools.functions.setSeed(seed);
 
     std::string way;
-    for (int step = 0; step < 250; ++step) {
+    for (int step = 0; step < steps; ++step) {
         KELO_ARRAY& column = strip();
         auto& curve = *main->shapeEditor()->CURVE_GL;
-        const int action = draw(12);
+        const int action = draw(14);
         way += ' ' + std::to_string(action);
         switch (action) {
             case 0:
             case 1:
             case 2: {
                 constexpr int opensFiles[] = { 25, 26, 27, 28 };
+                const auto buttons = childrenOf<KELO_SG_EDITOR_BUTTON>(panel());
                 KELO_SG_EDITOR_BUTTON& button = *buttons[static_cast<std::size_t>(draw(toolButtonCount))];
                 if (std::ranges::count(opensFiles, button.button_id) > 0) break;
                 way += '(' + std::to_string(button.button_id) + ')';
@@ -200,7 +227,12 @@ TEST_F(ShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
                     drag(curve, from, placeIn(curve));
                     if (draw(3) == 0) exchange();
                 }
-                release(curve, from);
+                if (draw(20) == 0) {
+                    closeWindow();
+                    openWindow();
+                } else {
+                    release(curve, from);
+                }
                 break;
             }
             case 10: {
@@ -211,17 +243,33 @@ TEST_F(ShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
                 release(knob, {});
                 break;
             }
-            default:
+            case 11:
                 if (draw(8) == 0) restore(*plugin, project);
+                break;
+            default:
+                isHostStopped = draw(4) == 0;
         }
+        if (HasFatalFailure()) return;
         if (draw(3) != 0) exchange();
         if (step % 10 != 9) continue;
         settle();
         for (int i = 0; i < 5 && main->generator()->currentShape() != generator(gate).currentShape(); ++i)
             settle();  // the morph glides
-        expectSameShapes("seed " + std::to_string(seed) + ':' + way);
+        expectSameShapes(way);
+        for (const KELO_SHAPE_Store& shape : shapes()) ASSERT_EQ(test::faultOf(shape), "") << way;
         if (HasFatalFailure()) return;
         way.clear();
+    }
+}
+
+TEST_F(RandomShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
+    constexpr int steps = 250;
+    const auto [first, end] = test::seedsFor(steps, 1);
+    for (unsigned seed = first; seed != end && !HasFailure(); ++seed) {
+        SCOPED_TRACE("seed " + std::to_string(seed));
+        playAtRandom(seed, steps);
+        TearDown();  // and from the beginning, so that each seed can be played alone
+        SetUp();
     }
 }
 

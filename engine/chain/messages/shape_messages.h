@@ -31,6 +31,7 @@ struct GeneratorChanged {
 struct GeneratorSent {
     static constexpr int code = 546;
     int lastStroke = 0, loads = 0, lists = 0;
+    int settings = 0;  // of the request
 };
 
 struct ShapeEditorClosed {
@@ -75,6 +76,7 @@ struct ShapeSpeed {
     static constexpr int code = 569;
     int shape = 0;
     float speed = 1.0f;
+    int lastStroke = 0;
 };
 
 // --- Tiles, one a shape
@@ -184,6 +186,7 @@ struct RefreshShapeEditor {
 struct RequestGenerator {
     static constexpr int code = 1006;
     SG_ID generator = {};
+    int settings = 0;  // how many of them the editor has changed so far: the answer contains these
 };
 
 struct CloseShapeEditor {
@@ -376,11 +379,13 @@ struct SetGridSnap {
     bool isOn = false;
 };
 
+/// Counts as a stroke: see DrawShape.
 struct SetShapeSpeed {
     static constexpr int code = 1087;
     SG_ID generator = {};
     int shape = 0;
     float speed = 1.0f;
+    int stroke = 0, loads = 0, lists = 0;
 };
 
 // --- Input slots of the generator that is open
