@@ -83,6 +83,7 @@ void KELOAudioProcessor::sendEditedGenerator() {
     const SG* const live = fx_chain.get_modulator(edited);
     if (copy.sg == nullptr || live == nullptr) return;
     fx_chain.editor.MORPH_CHOSEN = live->get_morph_position();
+    fx_chain.editor.MORPH_LOOKS = EditorSession::looksAtMorph;
     postGenerator(std::move(copy));
     post(report::ShapeUndoStored{ .isStored = live->undo_shapes != nullptr });
     fx_chain.SG_EDITOR_SGC_Global_Update_to_GUI(edited, true);

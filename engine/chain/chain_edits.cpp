@@ -211,10 +211,23 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, b
             postMorphedShape(*sg, !editor.SG_EDITOR_MORPH_DRAG && snapped == position);
         }
         sg->settings.curve_changed = false;
+    } else if (editor.MORPH_LOOKS > 0) {
+        watchMorph(*sg);
     }
     if (auto values = lent.takeSlotValues()) {
         writeSlotValues(*values, *sg, editor.SGC_GUI_RECORD);
         post({ report::SlotValues{}, CommandPayload(std::move(values)) });
+    }
+}
+
+/// What a project has loaded reaches the morph through other generators, and not at once.
+void Engine_FX_Chain::watchMorph(const SG& sg) noexcept {
+    const float position = sg.get_morph_position();
+    if (std::exchange(editor.MORPH_SEEN, position) != position) {
+        editor.MORPH_LOOKS = EditorSession::looksAtMorph;
+    } else if (--editor.MORPH_LOOKS == 0 && nearestShape(sg, position) != nearestShape(sg, editor.MORPH_CHOSEN)) {
+        editor.MORPH_CHOSEN = position;
+        post(report::MorphPosition{ .generator = sg.settings, .position = nearestShape(sg, position) });
     }
 }
 

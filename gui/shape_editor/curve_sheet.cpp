@@ -96,10 +96,17 @@ void CurveSheet::selectRange(const CurveRange& range, bool withHandles) {
 }
 
 void CurveSheet::selectBlock() {
-    if (block.isEmpty())
-        editedShape.clearSelection();
-    else
-        selectRange(block, false);
+    if (block.isEmpty()) return editedShape.clearSelection();
+    selectRange(block, false);
+    // A jump on an edge begins with the end of what lies to its left. Pulling the block must not bend the neighbours.
+    const auto isAt = [](float x, float edge) { return std::abs(x - edge) < samePlace; };
+    bool isAfterJump = false;
+    for (KELO_SHAPE_SEGMENT& s : editedShape.segments) {
+        const bool isJump = s.width < samePlace;
+        if (isJump && isAt(s.x1, block.from)) s.selected_p1 = false;
+        if (isJump && isAt(s.x1, block.to) && !isAfterJump) s.selected_p1 = true;
+        isAfterJump = isJump;
+    }
 }
 
 void CurveSheet::highlight(const CurveRange& range) noexcept {

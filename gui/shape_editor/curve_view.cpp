@@ -179,6 +179,8 @@ void KELO_SG_EDITOR_CURVE_GL::hoverFunction(int button) {
 // --- Time
 
 void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
+    // JUCE says nothing of a second button while the first one is down.
+    if (held != Held::nothing && (context.keys.isRightButtonDown() || context.keys.isMiddleButtonDown())) endGesture();
     if (!isOnScreen(*this)) return;
     CurveSheet& sheet = tools.sheet;
     bool mustRepaint = false, mustRedraw = false;
@@ -415,7 +417,6 @@ void KELO_SG_EDITOR_CURVE_GL::endGesture() {
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
-    if (event.mods.isRightButtonDown() || event.mods.isMiddleButtonDown()) return endGesture();  // a second button
     const CurveArea shown = area();
     const juce::Point<float> way = event.position - pressedAt;
     switch (held) {

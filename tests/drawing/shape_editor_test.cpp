@@ -176,12 +176,11 @@ TEST(ShapeEditor, LetsGoWhenASecondButtonIsPressed) {
     auto& curve = *session.editor.CURVE_GL;
     session.press(0.3f, 0.3f);
     session.drag(0.3f, 0.9f);
-    const auto both = juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::rightButtonModifier;
-    curve.mouseDrag(mouseAt(curve, session.place(0.3f, 0.8f), session.pressedAt, both));
+    session.rig.context.keys = juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::rightButtonModifier;
+    curve.frame(0.016f);
     EXPECT_FALSE(session.editor.isInGesture());
     session.drag(0.3f, 0.1f);
-    curve.mouseUp(
-        mouseAt(curve, session.place(0.3f, 0.1f), session.pressedAt, juce::ModifierKeys::rightButtonModifier));
+    session.release(0.3f, 0.1f);
     test::pumpMessages();
     EXPECT_EQ(session.editor.PROPS->current_tool, pointTool) << "no click of the right button";
     session.settle();

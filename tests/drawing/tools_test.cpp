@@ -174,6 +174,19 @@ TEST(BlockTool, SelectsFromLineToLine) {
     }
 }
 
+TEST(BlockTool, PullsNothingBesideTheBlock) {
+    Hand hand;
+    hand.tools.load(Hand::through(
+        { { 0.0f, 0.8f }, { 0.25f, 0.2f }, { 0.25f, 0.8f }, { 0.5f, 0.2f }, { 0.5f, 0.8f }, { 1.0f, 0.2f } }));
+    hand.selectBlock(0.25f, 0.5f);
+    const auto left = hand.values(0.0f, 0.25f), right = hand.values(0.5f, 1.0f);
+    hand.drag(0.25f, 0.8f, 0.25f, 0.4f);
+    EXPECT_NEAR(hand.value(0.2501f), 0.4f, 0.001f);
+    EXPECT_NEAR(hand.value(0.4999f), 0.1f, 0.001f) << "the end of the same ramp goes along";
+    EXPECT_THAT(hand.values(0.0f, 0.25f), Pointwise(FloatNear(1e-5f), left));
+    EXPECT_THAT(hand.values(0.5f, 1.0f), Pointwise(FloatNear(1e-5f), right));
+}
+
 TEST(BlockTool, KeepsItsBlockWhileAKeyShowsAPencil) {
     Hand hand;
     hand.selectBlock(0.25f, 0.625f);

@@ -76,6 +76,10 @@ struct ShapeEditorHand : EditorTest {
         main.reset();
         sendPosts();
         plugin->editor_alive = false;
+        for (int i = 0; i < 20; ++i) {  // no hand opens the next one sooner
+            play();
+            juce::Thread::sleep(1);
+        }
     }
     void sendPosts() {
         std::vector<CommandRecord> commands;
@@ -253,7 +257,7 @@ void RandomShapeEditorHand::playAtRandom(unsigned seed, int steps) {
         if (draw(3) != 0) exchange();
         if (step % 10 != 9) continue;
         settle();
-        for (int i = 0; i < 5 && main->generator()->currentShape() != generator(gate).currentShape(); ++i)
+        for (int i = 0; i < 50 && main->generator()->currentShape() != generator(gate).currentShape(); ++i)
             settle();  // the morph glides
         expectSameShapes(way);
         for (const KELO_SHAPE_Store& shape : shapes()) ASSERT_EQ(test::faultOf(shape), "") << way;
