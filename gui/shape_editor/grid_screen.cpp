@@ -97,6 +97,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::update_SG_Current(const SG* generator) {
     transition_cell = shape->eS[grid::transitionPattern];
     transition_progress = 0.01f;
     hovered_button = noButton;
+    is_glowing = false;  // on another level the next click may do something else
     for (Fade& fade : button_fades) fade.value = 0.0f;
     help_angle = cardBegins;
     if (change == begun || change == hiveUp || change == hiveDown) cell_heat = {};

@@ -26,6 +26,10 @@ KELO_SHAPE_PREVIEW_CONTAINER_RATE::KELO_SHAPE_PREVIEW_CONTAINER_RATE() : label("
     showValue();
 }
 
+KELO_SHAPE_PREVIEW_CONTAINER_RATE::~KELO_SHAPE_PREVIEW_CONTAINER_RATE() {
+    juce::Desktop::getInstance().removeFocusChangeListener(this);
+}
+
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::set_CURRENT_SHAPE_SPEED(float newValue, bool notify) {
     const float speed = std::isfinite(newValue) ? juce::jlimit(1.0f, 1000.0f, newValue) : 1.0f;
     if (std::exchange(value, speed) != speed || notify) showValue();
@@ -60,14 +64,23 @@ void KELO_SHAPE_PREVIEW_CONTAINER_RATE::editorShown(juce::Label*, juce::TextEdit
     editor.setJustification(juce::Justification::centred);
     editor.applyColourToAllText(juce::Colours::white);
     editor.selectAll();
+    juce::Desktop::getInstance().addFocusChangeListener(this);
     textBefore = label.getText();
     repaint();
 }
 
 /// What has been typed arrives after this. If it is nothing new, a speed that has come meanwhile shows.
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::editorHidden(juce::Label*, juce::TextEditor&) {
+    juce::Desktop::getInstance().removeFocusChangeListener(this);
     if (label.getText() == textBefore) showValue();
     repaint();
+}
+
+/// Window managers move the focus to and fro with each click. When JUCE hears of it late, it gives the keys back to
+/// whoever had them before the text, and doesn't tell the text, which still stands there and waits.
+void KELO_SHAPE_PREVIEW_CONTAINER_RATE::globalFocusChanged(juce::Component* focused) {
+    juce::TextEditor* const editor = label.getCurrentTextEditor();
+    if (editor != nullptr && focused != nullptr && focused != editor) editor->grabKeyboardFocus();
 }
 
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::handleCommandMessage(int command) {

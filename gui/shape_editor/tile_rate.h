@@ -6,9 +6,12 @@
 namespace tovex {
 
 /// Tells its parent EditorCommand::tileRate when the player has changed the speed.
-class KELO_SHAPE_PREVIEW_CONTAINER_RATE : public juce::Component, private juce::Label::Listener {
+class KELO_SHAPE_PREVIEW_CONTAINER_RATE : public juce::Component,
+                                          private juce::Label::Listener,
+                                          private juce::FocusChangeListener {
 public:
     KELO_SHAPE_PREVIEW_CONTAINER_RATE();
+    ~KELO_SHAPE_PREVIEW_CONTAINER_RATE() override;
 
     void set_CURRENT_SHAPE_SPEED(float value, bool notify);  // 1..1000
     float speed() const noexcept { return value; }
@@ -23,6 +26,7 @@ private:
     void labelTextChanged(juce::Label*) override;
     void editorShown(juce::Label*, juce::TextEditor& editor) override;
     void editorHidden(juce::Label*, juce::TextEditor&) override;
+    void globalFocusChanged(juce::Component* focused) override;
     void showValue();
 
     float value = 1.0f;
