@@ -87,7 +87,7 @@ public:
             --slicesToStart;
             song = inputs.choice(startSong, choices);
             marker = inputs.choice(startMarker, choices);
-            level = static_cast<double>(inputs.pair(startLevel).at(audio.n));
+            level = static_cast<double>(inputs.pair(startLevel).at(audio.n - 1));
             isRecording = inputs.on(startRecording);
             return;
         }

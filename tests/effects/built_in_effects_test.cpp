@@ -17,7 +17,6 @@ using Settings = std::vector<std::pair<const char*, float>>;
 
 /// Where a type's initial values let a control go unheard.
 const std::map<int, Settings> audibleSettings = {
-    { 1, { { "Reso", 0.4f } } },
     { 2, { { "S.BYP", 1.0f } } },
     { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } } },
     { 8, { { "Sample", 1.0f }, { "Dry/Wet", 1.0f }, { "Level", 0.8f } } },
