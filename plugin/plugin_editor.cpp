@@ -38,7 +38,8 @@ std::array<bool, Preference::count> readPreferences() {
 /// A button that is held while the window goes is let go somewhere else, and nobody tells JUCE: what is dragged would
 /// stay in the hand, and the next press of any window would count as a part of this one.
 void releaseMouse(juce::Component& window) {
-    auto* const peer = window.getPeer();
+    auto* peer = window.getPeer();
+    if (peer == nullptr) peer = juce::ComponentPeer::getPeer(0);  // the VST2 client takes the window apart first
     const auto* const held = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
     auto& keys = juce::ModifierKeys::currentModifiers;
     if (peer == nullptr || held == nullptr || !window.isParentOf(held) || !keys.isAnyMouseButtonDown()) return;
