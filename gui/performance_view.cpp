@@ -163,6 +163,7 @@ void KELO_OPENGL_FINAL_FX::showHelpLine(int index) {
 
 void KELO_OPENGL_FINAL_FX::showDrop(Drop kind, const juce::String& name) {
     isDropShown = kind != Drop::none;
+    learnLettersOf(name);
     if (isDropShown) drop = kind, dropName = name;
     changed();
 }

@@ -28,11 +28,6 @@ enum ShapeItem {
 
 enum LockItem { invertLocks = 4, lockAll = 11, lockNone, leaveLockMode, sameAsLevel1, sameAsLevel3 = sameAsLevel1 + 2 };
 
-/// The view fills the window: beside it a menu would open far from what has been clicked.
-juce::Rectangle<int> atPointer(const juce::Component& view) {
-    return juce::Rectangle<int>(1, 1).withPosition(view.getMouseXYRelative());
-}
-
 juce::PopupMenu basicShapesMenu(bool isRetime) {
     CustomPopupMenu menu;
     int id = isRetime ? firstRetime : firstBasic;
@@ -86,7 +81,6 @@ void KELO_OPENGL_FINAL_FX::openShapeMenu(int curve) {
     constexpr int mostShapes = 10;
     const bool isRetime = containsAnyCase(element->label, "*TIME:NOTRAIL:"), hasRange = model.hasWindow(curve);
     CustomPopupMenu menu;
-    menu.area = atPointer(*this);
     menu.addSubMenu(isRetime ? "Create Basic Retime" : "Create Basic Morphs", basicShapesMenu(isRetime));
     menu.addSeparator();
     menu.addItem(insertShape, "Insert This Morph", opened->shapes < mostShapes);
@@ -162,7 +156,6 @@ void KELO_OPENGL_FINAL_FX::openChoiceMenu(int knob) {
     const juce::StringArray& names = context.controls[hostParam]->HP_CHOICE->choices;
     const int now = quantize_01(moves.positionOf(knob), names.size());
     CustomPopupMenu menu;
-    menu.area = atPointer(*this);
     for (int i = 0; i < names.size(); ++i) menu.addItem(i + 1, names[i], true, i == now);
     const SG_ID address{ 0, element.level, 0, element.index };
     menu.openAtPointer(*this);
@@ -178,7 +171,6 @@ void KELO_OPENGL_FINAL_FX::openChoiceMenu(int knob) {
 
 void KELO_OPENGL_FINAL_FX::openLockMenu() {
     CustomPopupMenu menu;
-    menu.area = atPointer(*this);
     menu.addItem(lockAll, "Lock All");
     menu.addItem(lockNone, "Lock None");
     menu.addItem(invertLocks, "Lock Invert");

@@ -2,10 +2,13 @@
 
 #include "gui/look.h"
 
+#include <algorithm>
+
 namespace tovex {
 namespace {
 
 constexpr int margin = 12;  // pixels before the text
+constexpr int behindPicture = 4;
 
 /// An open line that points to the right, in a square of this size.
 juce::Path arrowTo(float x, float middle, float size) {
@@ -108,7 +111,7 @@ void PopupMenuLookAndFeel::drawPopupMenuItem(juce::Graphics& g, const juce::Rect
     if (icon != nullptr) {
         const auto square = room.removeFromLeft(area.getHeight()).toFloat().reduced(2.0f);
         icon->drawWithin(g, square, juce::RectanglePlacement::centred, isActive ? 1.0f : 0.38f);
-        room.removeFromLeft(4);
+        room.removeFromLeft(behindPicture);
     } else if (isTicked) {
         g.strokePath(tickAt(static_cast<float>(area.getX()) + 2.5f, middle, rowPixels * 0.3f),
                      juce::PathStrokeType(1.7f));
@@ -128,6 +131,15 @@ void PopupMenuLookAndFeel::drawPopupMenuItem(juce::Graphics& g, const juce::Rect
 
 CustomPopupMenu::CustomPopupMenu() {
     setLookAndFeel(&PopupMenuLookAndFeel::shared());
+}
+
+void CustomPopupMenu::addPicturedMenu(const juce::String& name, juce::PopupMenu submenu,
+                                      std::unique_ptr<juce::Drawable> picture, bool isTicked) {
+    int width = 0, height = 0;
+    PopupMenuLookAndFeel::shared().getIdealPopupMenuItemSize(name, false, PopupMenuLookAndFeel::rowHeight, width,
+                                                             height);
+    narrowest = std::max(narrowest, width + height + behindPicture);
+    addSubMenu(name, std::move(submenu), true, std::move(picture), isTicked);
 }
 
 }  // namespace tovex

@@ -31,6 +31,10 @@ class CustomPopupMenu : public juce::PopupMenu {
 public:
     CustomPopupMenu();
 
+    /// A submenu with a picture before its name. JUCE leaves no room for those.
+    void addPicturedMenu(const juce::String& name, juce::PopupMenu submenu, std::unique_ptr<juce::Drawable> picture,
+                         bool isTicked);
+
     /// For a menu of something that its component draws, and that is no component itself.
     void openAtPointer(const juce::Component& target) {
         area = juce::Rectangle<int>(1, 1) + target.getMouseXYRelative();
@@ -38,6 +42,7 @@ public:
 
     /// What the menu opens beside, in the coordinates of its target component; empty = all of that.
     juce::Rectangle<int> area;
+    int narrowest = 0;  // pixels
 };
 
 }  // namespace tovex

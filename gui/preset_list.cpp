@@ -119,7 +119,7 @@ CustomPopupMenu PresetMenu::build(const juce::StringArray& items, const PresetPa
         for (int place = 0; place < std::min(packs[i]->presets.size(), PresetPlace::sectionSize - 1); ++place)
             pack.addItem(section * PresetPlace::sectionSize + place + 1, withoutFolder(packs[i]->presets[place]), true,
                          packs[i]->presets[place] == current);
-        menu.addSubMenu(packs[i]->name, std::move(pack), true, packIcon(), selection.section() == section);
+        menu.addPicturedMenu(packs[i]->name, std::move(pack), packIcon(), selection.section() == section);
     }
 
     juce::PopupMenu options;

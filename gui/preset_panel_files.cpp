@@ -5,6 +5,7 @@
 #include "engine/dsp/foreign_text.h"
 #include "engine/dsp/paths.h"
 #include "gui/editor_command.h"
+#include "gui/look.h"
 #include "gui/preset_panel.h"
 
 #include <algorithm>
@@ -408,6 +409,7 @@ void KELO_GUI_PRESET::adoptList() {
     const PresetPlace old{ presetSelector.selected, presetSelector.menuCode };
     const auto section = sectionOf(presetSelector.packs, old);
     auto fresh = std::make_shared<PresetItems>(presetItems(presetCache.presets, presetCache.presetsRoot));
+    for (const auto& item : fresh->items) learnLettersOf(item);
     presetSelector.items = fresh->items;
     presetSelector.packs.clear();
     for (const auto& pack : fresh->packs) presetSelector.packs.push_back(std::make_unique<PRESET_PACK>(*pack));
@@ -422,6 +424,7 @@ void KELO_GUI_PRESET::adoptList() {
 
 void KELO_GUI_PRESET::showCurrent() {
     const PresetPlace old{ presetSelector.selected, presetSelector.menuCode };
+    learnLettersOf(current.name);
     presetSelector.fallbackName = current.name;
     presetSelector.edited = current.isEdited;
     if (openLoad == 0) {

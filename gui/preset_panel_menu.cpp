@@ -5,6 +5,8 @@
 #include "gui/editor_command.h"
 #include "gui/preset_panel.h"
 
+#include <algorithm>
+
 namespace tovex {
 
 // ------------------------------------------------------------------------------------------------ the menu
@@ -21,7 +23,8 @@ void KELO_GUI_PRESET::openMenu() {
 void KELO_GUI_PRESET::showMenu() {
     if (!std::exchange(isMenuWanted, false)) return;
     menuState.hasModifier = juce::ModifierKeys::getCurrentModifiers().isAnyModifierKeyDown();
-    const auto menu = menuState.build(list->items, list->packs, { presetSelector.selected, presetSelector.menuCode });
+    auto menu = menuState.build(list->items, list->packs, { presetSelector.selected, presetSelector.menuCode });
+    menu.narrowest = std::max(menu.narrowest, presetSelector.getWidth());
     context.prompts.showMenu(presetSelector, menu, [this, shown = list](int code) { menuChosen(*shown, code); });
 }
 

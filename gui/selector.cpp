@@ -87,6 +87,18 @@ public:
     }
     void editorAboutToBeHidden(juce::TextEditor*) override { setVisible(false); }
 
+    juce::TextEditor* createEditorComponent() override {
+        struct AnyScript : juce::TextEditor::InputFilter {
+            juce::String filterNewText(juce::TextEditor&, const juce::String& typed) override {
+                learnLettersOf(typed);
+                return typed;
+            }
+        };
+        auto* const field = Label::createEditorComponent();
+        field->setInputFilter(new AnyScript, true);
+        return field;
+    }
+
     juce::String enteredText;
 
 private:
@@ -328,7 +340,9 @@ void KELO_SG_SELECTOR::paintPreset(juce::Graphics& g) {
     const bool isCalledByMidi = shownName.startsWithChar('=');
     g.setColour(juce::Colour(isCalledByMidi ? 0xffffc355 : 0xffcccccc));
     const int length = text.length();
-    g.setFont(editorFont(FontRole::menu, 0.6f * height * (length >= 23 ? 21.0f / static_cast<float>(length) : 1.0f)));
+    constexpr float smallest = 0.6f;  // longer names end in dots rather than in letters that nobody can read
+    const float shrinking = length >= 23 ? std::max(smallest, 21.0f / static_cast<float>(length)) : 1.0f;
+    g.setFont(editorFont(FontRole::menu, 0.6f * height * shrinking));
     const int arrows = std::max(getWidth() / 5, nextArrow.getRight());
     g.drawText(text, getLocalBounds().withTrimmedLeft(arrows).withTrimmedRight(getHeight() / 5),
                juce::Justification::centred);
@@ -340,9 +354,12 @@ void KELO_SG_SELECTOR::paintPreset(juce::Graphics& g) {
 void KELO_SG_SELECTOR::paintOverChildren(juce::Graphics& g) {
     if (nameLabel == nullptr || !nameLabel->isBeingEdited() || nameEntered) return;
     const auto room = nameLabel->getBounds().reduced(4, 0);
+    const juce::Font font = editorFont(FontRole::large, 0.61f * static_cast<float>(room.getHeight()));
+    const juce::String hint = "ENTER PRESET NAME";
+    if (nameLabel->getCurrentTextEditor()->getTextWidth() + font.getStringWidth(hint) > room.getWidth()) return;
     g.setColour(juce::Colours::white.withAlpha(0.4f));
-    g.setFont(editorFont(FontRole::large, 0.61f * static_cast<float>(room.getHeight())));
-    g.drawText("ENTER PRESET NAME", room, juce::Justification::centredRight);
+    g.setFont(font);
+    g.drawText(hint, room, juce::Justification::centredRight);
 }
 
 }  // namespace tovex

@@ -230,8 +230,10 @@ void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what
 }
 
 void WindowPrompts::showMenu(juce::Component& target, const CustomPopupMenu& menu, std::function<void(int)> answer) {
-    auto options =
-        juce::PopupMenu::Options().withTargetComponent(target).withStandardItemHeight(PopupMenuLookAndFeel::rowHeight);
+    auto options = juce::PopupMenu::Options()
+                       .withTargetComponent(target)
+                       .withStandardItemHeight(PopupMenuLookAndFeel::rowHeight)
+                       .withMinimumWidth(menu.narrowest);
     if (!menu.area.isEmpty()) options = options.withTargetScreenArea(target.localAreaToGlobal(menu.area));
     if (auto* const peer = target.getPeer()) peer->grabFocus();  // a menu closes when no window of ours has the keys
     ++openMenus;

@@ -76,9 +76,10 @@ TEST_F(PresetFiles, TheListFollowsTheDisk) {
     add("Stage/INIT", "(A00)", 2);
     add("~Night");
     add(juce::String::fromUTF8("夜の音"));
+    add(juce::String::fromUTF8("🎹 1"));
     ASSERT_TRUE(replaceFile(presetFile("notes"), juce::String("remember the milk")));
     const auto expected = ElementsAre("Haze (live)(C01)", "INIT(A10)", "Stage/Haze(A00)", "notes(F00)", "warm(B11)",
-                                      "~Night(A00)", "夜の音(A00)");
+                                      "~Night(A00)", "夜の音(A00)", "🎹 1(A00)");
     EXPECT_THAT(list(), expected);
     EXPECT_THAT(list(), expected) << "now from the file";
 
@@ -93,7 +94,7 @@ TEST_F(PresetFiles, TheListFollowsTheDisk) {
         EXPECT_THAT(list(), expected) << content.substring(0, 60);
     }
     presetFile("notes").deleteFile();
-    EXPECT_EQ(list().size(), 6u) << "deleted by hand";
+    EXPECT_EQ(list().size(), 7u) << "deleted by hand";
 }
 
 TEST_F(PresetFiles, AStarChangesNothingElse) {

@@ -33,6 +33,32 @@ TEST_F(Helpers, FramesComeUntilToldToSleepAndSurviveWhoeverEndsInOne) {
     EXPECT_TRUE(test::pumpUntil([&] { return frames > 3; })) << "awake again";
 }
 
+// The other way round each frame shows old news, and is drawn again a moment later.
+TEST_F(Helpers, WhoBringsNewsGoesFirst) {
+    std::string order;
+    FrameTicks drawing([&](float) { order += 'd'; });
+    FrameTicks reading([&](float) { order += 'r'; }, FrameTicks::Turn::first);
+    drawing.wake();
+    reading.wake();
+    ASSERT_TRUE(test::pumpUntil([&] { return order.size() >= 4; }));
+    EXPECT_EQ(order.substr(0, 4), "rdrd");
+}
+
+#if JUCE_LINUX
+TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
+    if (!juce::Font::findAllTypefaceNames().contains("Droid Sans Fallback")) GTEST_SKIP() << "no such font here";
+    const auto font = editorFont(FontRole::menu, 20.0f);
+    const auto outlineOf = [&](juce::juce_wchar letter) {
+        juce::Path outline;
+        (void)font.getTypefacePtr()->getOutlineForGlyph(static_cast<int>(letter), outline);
+        return outline;
+    };
+    learnLettersOf(juce::String::fromUTF8("夜の音"));
+    EXPECT_FALSE(outlineOf(U'夜') == outlineOf(U'の'));
+    EXPECT_FALSE(outlineOf(U'夜') == outlineOf(0xFFFF)) << "a box";
+}
+#endif
+
 TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyThoseWhoAreStillThere) {
     std::vector<int> done, answers;
     auto gone = std::make_unique<juce::Component>();
