@@ -4,9 +4,15 @@
 #include "engine/dsp/design.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace kqv::pi {
+
+/// A gain that followed the level once a slice would beat with the sound, which the level follows a little.
+constexpr int gainPiece = 8;
+/// At the end of each piece of a block.
+using PieceLevels = std::array<float, 64 / gainPiece>;
 
 /// Of both sides together: quick up, slow down.
 class LevelFollower {
@@ -16,14 +22,17 @@ public:
         release = dsp::followerCoef(0.05, sampleRate);
     }
     void clear_buffers() noexcept { meanSquare = 0.0f; }
-    /// The mean square at the end of the block.
-    float follow(const float* const* sound, int n) noexcept {
+    /// The mean squares.
+    PieceLevels follow(const float* const* sound, int n) noexcept {
+        PieceLevels levels;
         float level = meanSquare;
         for (int i = 0; i < n; ++i) {
             const float square = 0.5f * (sound[0][i] * sound[0][i] + sound[1][i] * sound[1][i]) + 1e-30f;
             level += (square - level) * (square >= level ? attack : release);
+            levels[static_cast<std::size_t>(i / gainPiece)] = level;
         }
-        return meanSquare = level;
+        meanSquare = level;
+        return levels;
     }
 
 private:
@@ -36,6 +45,20 @@ inline float restoringGain(float inputSquare, float outputSquare, float lowest, 
     const float toFull = 1.0f / std::sqrt(std::max(outputSquare, 1e-30f));
     const float toInput = std::min(1.0f, std::max(lowest, std::sqrt(inputSquare)) * toFull);
     return std::min(2.0f * toFull, std::pow(toInput, 1.0f - density));
+}
+
+/// Leads the sound from the last block's gain to what `gainOf` says for the end of each piece.
+template <class Gain>
+void followGain(float* const* sound, int n, float& gain, bool isSteady, Gain gainOf) noexcept {
+    for (int begin = 0; begin < n; begin += gainPiece) {
+        const int count = std::min(gainPiece, n - begin);
+        const float wanted = gainOf(static_cast<std::size_t>(begin / gainPiece));
+        if (isSteady && begin == 0) gain = wanted;
+        const float step = (wanted - gain) / static_cast<float>(count);
+        for (int side : { 0, 1 })
+            for (int i = 0; i < count; ++i) sound[side][begin + i] *= gain + step * static_cast<float>(i + 1);
+        gain = wanted;
+    }
 }
 
 }  // namespace kqv::pi

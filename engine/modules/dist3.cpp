@@ -192,11 +192,11 @@ int Dist3::latencySamples() const noexcept {
 
 void Dist3::update(Groups changed) noexcept {
     const double fastRate = oversampling * sampleRate;
-    const float gain = static_cast<float>(value(distortionGain)), driven = inputScale * gain;
+    const float gain = static_cast<float>(value(distortionGain)), fullDrive = inputScale * gain;
     const bool isClassB = isOn(classChoice);
     if (changed[inputGroup] || changed[distortionGroup]) {
         // Low notes aren't driven harder than at a gain of 1, else they would drown everything.
-        inputShelf.tune({ 1.0 / static_cast<double>(std::max(1.0f, driven)), 1.0, 0.0, 1.0, 1.0, 0.0 },
+        inputShelf.tune({ 1.0 / static_cast<double>(std::max(1.0f, fullDrive)), 1.0, 0.0, 1.0, 1.0, 0.0 },
                         dsp::prewarp(value(lowCutHz), sampleRate));
         inputSlew.step.to(static_cast<float>(value(inputSlewHz) / fastRate));
     }
@@ -208,8 +208,8 @@ void Dist3::update(Groups changed) noexcept {
         const float dynamic = static_cast<float>(value(dynamicBias));
         const bool isBehind = isOn(biasSource);
         staticBias.to(static_cast<float>(value(biasShare)));
-        directBias.to(isBehind ? 0.0f : -dynamic * driven * (isClassB ? 1.0f : 4.0f));
-        feedbackBias.to(!isBehind ? 0.0f : isClassB ? -dynamic * driven : -16.0f * dynamic);
+        directBias.to(isBehind ? 0.0f : -dynamic * (isClassB ? 1.0f : 4.0f));
+        feedbackBias.to(!isBehind ? 0.0f : isClassB ? -dynamic * fullDrive : -16.0f * dynamic);
         biasFilter.tune(dsp::butterworthLowpass, dsp::prewarp(value(biasHz), sampleRate));
     }
     if (changed[supplyGroup]) {
@@ -218,7 +218,7 @@ void Dist3::update(Groups changed) noexcept {
             channel.supply.set(fastRate, value(supplyHz), static_cast<float>(1.0 / value(supplyLoad)));
     }
     if (changed[distortionGroup]) {
-        drive.to(driven);
+        drive.to(fullDrive);
         makeup.to(1.0f / (inputScale * std::min(1.0f, gain)));
         way.to({ types[std::lround(value(distortionType))], isClassB });
     }
@@ -228,7 +228,7 @@ void Dist3::clear() noexcept {
     inputOffset.clear_buffers();
     inputShelf.clear_buffers();
     biasFilter.clear_buffers();
-    expectedLevel = {};
+    driven = expectedLevel = {};
     clearSound();
 }
 
@@ -238,7 +238,7 @@ void Dist3::do_listen(const float* const* in, int n) noexcept {
     biasFilter.begin(n, true);
     const Float4 direct(directBias.over(n, true).value), behind(feedbackBias.over(n, true).value);
     const Float4 always(staticBias.over(n, true).value);
-    const float driven = drive.over(n, true).value, back = makeup.over(n, true).value;
+    const float gain = drive.over(n, true).value, back = makeup.over(n, true).value;
     way.over(n, true);
 
     // A few samples tell how loud the output would be. They don't lie evenly, so that no tone hides between them.
@@ -246,11 +246,12 @@ void Dist3::do_listen(const float* const* in, int n) noexcept {
     int count = 0;
     float output[2][most], bias[2][most], standing[2][most] = {};
     for (int i = 0; i < n; ++i) {
-        const Float4 x = inputShelf.process_sample(inputOffset.process_sample({ in[0][i], in[1][i], 0.0f, 0.0f }));
-        const Float4 level = always + biasFilter.process_sample(dsp::abs(x) * direct + expectedLevel * behind);
+        const Float4 x =
+            inputShelf.process_sample(inputOffset.process_sample({ in[0][i], in[1][i], 0.0f, 0.0f })) * Float4(gain);
+        const Float4 level = always + biasFilter.process_sample(drivenLevel(x) * direct + expectedLevel * behind);
         if (count == most || i != places[count]) continue;
         for (int side : { 0, 1 }) {
-            output[side][count] = x.lanes[side] * driven;
+            output[side][count] = x.lanes[side];
             bias[side][count] = level.lanes[side];
         }
         ++count;
@@ -355,9 +356,9 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
         Float4 last = lastBias;
         int i = 0;
         dsp::runBothSides(out, in, n, [&](Float4 x) {
-            const Float4 y = shelf.process_sample(offset.process_sample(x));
+            const Float4 y = shelf.process_sample(offset.process_sample(x)) * Float4(gain.next());
             const Float4 output = feedback[static_cast<std::size_t>((feedbackIndex + i) % feedbackDelay)];
-            const Float4 level = dsp::abs(y) * Float4(direct.next()) + dsp::abs(output) * Float4(behind.next());
+            const Float4 level = drivenLevel(y) * Float4(direct.next()) + dsp::abs(output) * Float4(behind.next());
             const Float4 wanted = Float4(standing.next()) + follower.process_sample(level);
             if (isFresh && i == 0) last = wanted;
             const Float4 step = (wanted - last) * Float4(1.0f / oversampling);
@@ -368,7 +369,7 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
             }
             last = wanted;
             ++i;
-            return y * Float4(gain.next());
+            return y;
         });
         inputOffset = offset;
         inputShelf = shelf;

@@ -95,6 +95,11 @@ private:
     void do_listen(const float* const* in, int n) noexcept override;
 
     void clearSound() noexcept;
+    /// The level that the bias follows. A bias that followed a sound too steep for the stages would shut them for good.
+    dsp::Float4 drivenLevel(dsp::Float4 x) noexcept {
+        const dsp::Float4 fastest(oversampling * inputSlew.step.goal());
+        return dsp::abs(driven = driven + dsp::limited(x - driven, -fastest, fastest));
+    }
     void processPiece(float* const* out, const float* const* in, int n, bool isSteady) noexcept;
     static void bend(Channel& channel, Way way, float* samples, const float* bias, int n) noexcept;
     float levelAtRest(Way way, float bias) noexcept;
@@ -108,6 +113,7 @@ private:
     dsp::Glide drive, makeup, staticBias;
     dsp::Glide directBias, feedbackBias;  // what the bias takes from the level before and behind the stages
     SlewLimiter inputSlew, outputSlew;
+    dsp::Float4 driven;  // what the first of them lets through, at the host's rate
     dsp::Choice<Way> way{ 64 * oversampling };
     dsp::Choice<bool> hasSupply{ 64 * oversampling };
     std::array<Channel, 2> channels;

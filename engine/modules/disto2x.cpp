@@ -192,7 +192,7 @@ void Disto2x::update(Groups changed) noexcept {
         sustainOctaves.to(static_cast<float>(std::log2(value(sustainGain))));
         stageMix.to(static_cast<float>(value(stageBalance)));
         lowMix.to(static_cast<float>(value(lowBand)));
-        density = static_cast<float>(value(densityShare));
+        density.to(static_cast<float>(value(densityShare)));
         lowestLevel = static_cast<float>(value(threshold));
     }
     for (std::size_t i = 0; i < stages.size(); ++i) {
@@ -253,8 +253,9 @@ void Disto2x::process(const Block& block) noexcept {
         high[1][i] = bands.lanes[3];
     }
     crossover = splitter;
-    const bool isRestoring = density < 1.0f;
-    const float before = isRestoring ? levelBefore.follow(high, n) : 1.0f;
+    const bool isRestoring = !density.restsAt(1.0f);
+    PieceLevels before;
+    if (isRestoring) before = levelBefore.follow(high, n);
     auto filter = inputFilter;
     int index = 0;
     dsp::runBothSides(high, high, n, [&](Float4 x) { return filter.process_sample(x) * Float4(attack[index++]); });
@@ -274,13 +275,20 @@ void Disto2x::process(const Block& block) noexcept {
     });
     offsetFilter = offset;
 
-    densityGain.to(isRestoring ? restoringGain(before, levelAfter.follow(block.out, n), lowestLevel, density) : 1.0f);
-    const dsp::Ramp restored = densityGain.over(n, block.isSteady), clean = lowMix.over(n, block.isSteady);
+    const dsp::Ramp kept = density.over(n, block.isSteady), clean = lowMix.over(n, block.isSteady);
+    if (isRestoring) {
+        const PieceLevels after = levelAfter.follow(block.out, n);
+        followGain(block.out, n, restored, block.isSteady, [&](std::size_t piece) {
+            const float at = static_cast<float>(std::min(n, gainPiece * (static_cast<int>(piece) + 1)));
+            return restoringGain(before[piece], after[piece], lowestLevel, kept.value + kept.step * at);
+        });
+    } else {
+        restored = 1.0f;
+    }
     for (int side : { 0, 1 })
-        for (int i = 0; i < n; ++i) {
-            const float at = static_cast<float>(i + 1), x = block.out[side][i] * (restored.value + restored.step * at);
-            block.out[side][i] = x + (low[side][i] - x) * (clean.value + clean.step * at);
-        }
+        for (int i = 0; i < n; ++i)
+            block.out[side][i] +=
+                (low[side][i] - block.out[side][i]) * (clean.value + clean.step * static_cast<float>(i + 1));
 }
 
 }  // namespace kqv::pi::dist2

@@ -53,9 +53,9 @@ private:
     dsp::iir::FirstOrder offsetFilter;
     std::array<DistoStage, 2> stages;
     dsp::Glide attackOctaves, sustainOctaves;  // of gain for each octave that the analyser sees
-    dsp::Glide stageMix, lowMix, densityGain;
+    dsp::Glide stageMix, lowMix, density;
     LevelFollower levelBefore, levelAfter;
-    float density = 1.0f, lowestLevel = 0.0f;
+    float lowestLevel = 0.0f, restored = 1.0f;  // the gain that gives the level back
 };
 
 }  // namespace kqv::pi::dist2

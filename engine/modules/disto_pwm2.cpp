@@ -99,7 +99,7 @@ void DistoPwm2::update(Groups changed) noexcept {
         threshold = static_cast<float>(value(detectionThreshold));
     }
     if (changed[dynamicsGroup]) {
-        density = static_cast<float>(value(densityShare));
+        density.to(static_cast<float>(value(densityShare)));
         sustain = static_cast<float>(value(sustainLevel));
         gate = static_cast<float>(value(gateLevel));
     }
@@ -204,18 +204,15 @@ void DistoPwm2::process(const Block& block) noexcept {
                             gain);
     }
 
-    float wanted = 1.0f;
-    if (density < 1.0f || gate > 0.0f) {
-        const float before = inputLevel.follow(block.in, n);
-        wanted = restoringGain(before, outputLevel.follow(block.out, n), sustain, density);
-        const float level = std::sqrt(before);
-        if (level < gate) wanted *= std::pow(level / gate, 8.0f);
-    }
-    outputGain.to(wanted);
-    const dsp::Ramp way = outputGain.over(n, isFresh);
+    const PieceLevels before = inputLevel.follow(block.in, n), after = outputLevel.follow(block.out, n);
+    const dsp::Ramp kept = density.over(n, isFresh);
+    followGain(block.out, n, outputGain, isFresh, [&](std::size_t piece) {
+        const float at = static_cast<float>(std::min(n, gainPiece * (static_cast<int>(piece) + 1)));
+        const float gain = restoringGain(before[piece], after[piece], sustain, kept.value + kept.step * at);
+        const float level = std::sqrt(before[piece]);
+        return level < gate ? gain * std::pow(level / gate, 8.0f) : gain;
+    });
     isFresh = false;
-    for (int side : { 0, 1 })
-        for (int i = 0; i < n; ++i) block.out[side][i] *= way.value + way.step * static_cast<float>(i + 1);
 }
 
 }  // namespace kqv::pi::distpwm2

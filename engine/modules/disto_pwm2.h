@@ -57,8 +57,9 @@ private:
     std::array<Detector, 2> detectors;
     std::array<Oscillator, 4> oscillators;
     LevelFollower inputLevel, outputLevel;
-    float threshold = 0.0001f, density = 1.0f, sustain = 0.0f, gate = 0.0001f;
-    dsp::Glide outputGain;
+    dsp::Glide density;
+    float threshold = 0.0001f, sustain = 0.0f, gate = 0.0001f;
+    float outputGain = 1.0f;
     bool isFresh = true;
 };
 

@@ -1,4 +1,5 @@
 #include "engine/chain/units.h"
+#include "engine/modules/module_list.h"
 
 #include <gtest/gtest.h>
 
@@ -30,6 +31,18 @@ TEST(ModuleTexts, SpeakForTheModulesParameters) {
         EXPECT_STREQ(name, c.name);
         EXPECT_STREQ(text, c.text);
     }
+}
+
+TEST(ModuleTexts, NameEachParameterOfEachModule) {
+    for (const kqv::pi::ModuleRow& row : kqv::pi::moduleList())
+        for (int i = 0; i < row.describe()->get_nbr_param(); ++i)
+            for (float position : { 0.0f, 0.5f, 1.0f }) {
+                char name[512] = "", text[512] = "";
+                EXPECT_GT(UNIT_get_QV_String_from_Norm(row.type, i, position, name, nullptr), i);
+                UNIT_get_QV_String_from_Norm(row.type, i, position, nullptr, text);
+                EXPECT_STRNE(name, "") << row.type << ' ' << i;
+                EXPECT_STRNE(text, "") << row.type << ' ' << i;
+            }
 }
 
 }  // namespace

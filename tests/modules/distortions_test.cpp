@@ -137,11 +137,15 @@ TEST(Distortions, FoldBackAsLittleAsTheyCan) {
     };
     const std::vector<Case> cases = {
         { "diodes", 63, {}, -62.6 },
+        { "diodes, driven", 63, { { 0, 100.0 } }, -31.2 },
         { "diodes behind the hard clipper", 63, { { 0, 4.0 }, { 3, 1.0 } }, -77.5 },
         { "amplifier", 64, {}, -39.6 },
+        { "amplifier, driven", 64, { { 1, 100.0 } }, -21.3 },
         { "double", 66, {}, -88.8 },
         { "double, driven", 66, { { 7, 100.0 } }, -39.5 },
         { "simple", 69, {}, -56.6 },
+        { "simple, driven", 69, { { 0, 100.0 }, { 2, 0.0 } }, -30.4 },
+        { "squeezer", 84, { { 2, 0.0 } }, -81.3 },
         { "ladder", 76, {}, -76.8 },
     };
     for (const Case& c : cases) {
@@ -149,6 +153,28 @@ TEST(Distortions, FoldBackAsLittleAsTheyCan) {
         for (const auto& [index, value] : c.settings) player.setNatural(index, value);
         const auto sound = player.play(sine(5000.0, 48000.0, 48000, 0.5));
         EXPECT_NEAR(strongestAliasDb(settled(sound), 48000.0), c.aliasDb, 1.0) << c.name;
+    }
+}
+
+// The gain that gives the level back follows the sound's halves a little. Led from slice to slice it would add 90 Hz at
+// -53 dB to this tone.
+TEST(DoubleDistortion, RestoresTheLevelWithoutABeat) {
+    ModulePlayer player(66, 48000.0);
+    player.setNatural(7, 10.0);
+    player.setNatural(16, 0.0);
+    const auto sound = player.play(sine(220.0, 48000.0, 96000, 0.5));
+    EXPECT_LT(levelDb(settled(sound), 750.0 - 660.0, 48000.0), levelDb(settled(sound), 220.0, 48000.0) - 75.0);
+}
+
+// The bias follows the level. It must never hold a loud sound at the curve's end, where nothing is left of it.
+TEST(Amplifier, SoundsAtAnyGain) {
+    for (double gain : { 1.0, 32.0, 1024.0 }) {
+        ModulePlayer player(64, 48000.0);
+        player.setNatural(1, gain);
+        player.setNatural(5, 0.5);
+        player.setNatural(6, 32.0);
+        const auto sound = player.play(sine(220.0, 48000.0, 48000, 0.5));
+        EXPECT_GT(levelDb(settled(sound), 220.0, 48000.0), -20.0) << gain;
     }
 }
 

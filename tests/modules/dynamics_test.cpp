@@ -81,6 +81,25 @@ TEST(Gates, FollowTheirCurve) {
             }
 }
 
+TEST(EightNotches, CutAsWideAsTheirSelectivity) {
+    for (double rate : sampleRates)
+        for (double hz : { 300.0, 800.0, 1500.0, 8000.0 }) {
+            ModulePlayer player(78, rate);
+            player.setNatural(0, 1.0);  // above all that comes
+            player.setNatural(13, 1000.0);
+            player.setNatural(14, 2.0);
+            player.setNatural(15, 1.0);
+            const auto played = player.play(sine(hz, rate, static_cast<int>(rate), 0.01));
+            const double turns = 1000.0 / rate, damping = 0.5 / (1.0 - 1.875 * turns * turns);
+            const std::complex<double> s(
+                0.0, std::tan(std::numbers::pi * hz / rate) / std::tan(std::numbers::pi * 1000.0 / rate));
+            const std::complex<double> left = 1.0 - damping * s / (s * s + damping * s + 1.0);
+            EXPECT_NEAR(levelDb(std::span(played).subspan(played.size() / 2), hz, rate), toDb(0.01 * std::abs(left)),
+                        0.1)
+                << hz << " Hz at " << rate;
+        }
+}
+
 /// The eight-band gate with everything that it can be asked for.
 struct ControlledGate {
     explicit ControlledGate(double threshold) {

@@ -112,8 +112,9 @@ TEST(EveryModule, TellsItsDelay) {
         double sampleRate;
         int samples;
     };
-    for (const Case& c : { Case{ 66, 44100.0, 8 }, Case{ 66, 48000.0, 8 }, Case{ 69, 44100.0, 4 },
-                           Case{ 77, 44100.0, 82 }, Case{ 77, 48000.0, 90 }, Case{ 77, 96000.0, 180 } })
+    for (const Case& c :
+         { Case{ 66, 44100.0, 8 }, Case{ 66, 48000.0, 8 }, Case{ 69, 44100.0, 4 }, Case{ 64, 48000.0, 4 },
+           Case{ 84, 48000.0, 4 }, Case{ 77, 44100.0, 82 }, Case{ 77, 48000.0, 90 }, Case{ 77, 96000.0, 180 } })
         EXPECT_EQ(ModulePlayer(c.type, c.sampleRate).latency, c.samples) << c.type << " at " << c.sampleRate;
 }
 

@@ -103,6 +103,56 @@ auto speaker(std::vector<Section> sections) {
     };
 }
 
+constexpr std::array<double, 3> allOrders{ 0.0, 1.0, 0.0 }, firstOrder{ 1.0, 1.0, 0.0 };
+/// What distortions do to a faint sound, besides their low-cuts of 5 Hz.
+auto lowCut(double cornerHz) {
+    return analogue(cornerHz, allOrders, firstOrder);
+}
+auto butterworth(double cornerHz, bool isLowPass) {
+    return analogue(cornerHz, { isLowPass ? 1.0 : 0.0, 0.0, isLowPass ? 0.0 : 1.0 }, { 1.0, std::sqrt(2.0), 1.0 });
+}
+
+/// The diodes' resistor and capacitor, which the trapezoidal rule bends a little.
+Complex diodes(double hz, double rate) {
+    return 1.0 / (1.0 + Complex(0.0, tangent(hz, 4.0 * rate) / (std::numbers::pi * 1000.0 / (4.0 * rate))));
+}
+
+/// Its bass is held back by the drive of 8, and the sound enters class A twice.
+Complex amplifier(double hz, double rate) {
+    return 2.0 * analogue(300.0, { 0.125, 1.0, 0.0 }, firstOrder)(hz, rate) * butterworth(40.0, false)(hz, 4.0 * rate) *
+           analogue(3000.0, { 1.0, 0.0, 0.0 }, firstOrder)(hz, rate);
+}
+
+Complex doubleDistortion(double hz, double rate) {
+    const Complex s(0.0, tangent(hz, rate) / tangent(1000.0, rate)), square = s * s;
+    const Complex direct = (square - 1.5 * s + 1.0) / (square + 1.5 * s + 1.0),
+                  other = (1.0 - s) / (1.0 + s) * (square - 0.5 * s + 1.0) / (square + 0.5 * s + 1.0);
+    Complex gain = (direct - other) / 2.0 * lowCut(30.0)(hz, rate) * butterworth(5000.0, true)(hz, rate);
+    for (double highHz : { 3000.0, 8000.0 })
+        gain *= butterworth(300.0, false)(hz, rate) * butterworth(highHz, true)(hz, rate);
+    return gain;
+}
+
+/// A note of 130.8 Hz that rings for a tenth of a second, with half of the resonance in its loop. The line is read by a
+/// cubic through four samples.
+Complex comb(double hz, double rate) {
+    const double noteHz = 440.0 * std::exp2(-21.0 / 12.0), kept = std::exp2(-100.0 / noteHz);
+    const double damping = std::exp2(-0.5), high = 1.0 - std::pow(0.5, 4.0);
+    const double level = std::sqrt(damping * std::sqrt(2.0 / (1.0 + high * high)));
+    const double period = rate / noteHz, whole = std::floor(period), d = 1.0 + period - whole;
+    Complex loop = 0.0;
+    for (int i = 0; i < 4; ++i) {
+        double share = 1.0;
+        for (int k = 0; k < 4; ++k)
+            if (k != i) share *= (d - k) / (i - k);
+        loop += share * std::polar(1.0, -2.0 * std::numbers::pi * hz / rate * (whole - 1.0 + i));
+    }
+    loop *= kept * analogue(4000.0, { level, level, level }, { 1.0, damping, 1.0 })(hz, rate) *
+            analogue(4000.0, { 1.0, high, 0.0 }, firstOrder)(hz, rate);
+    const double share = std::sqrt(1.0 - kept * kept);
+    return (share + (1.0 - share) * 0.09375) / (1.0 - loop);
+}
+
 TEST(FilterModules, FollowTheirFormulas) {
     const std::vector<double> wide = { 100.0, 700.0, 1000.0, 1400.0, 8000.0 };
     const Case cases[] = {
@@ -163,6 +213,16 @@ TEST(FilterModules, FollowTheirFormulas) {
           { 100.0, 1000.0, 8000.0 },
           ladder(1000.0, 0.0, 0.5, { 1, -4, 10.25, -12.5, 6.25 }) },
         { "ladder PK", 76, { { 0, 9 }, { 2, 1000.0 }, { 3, 0.8 } }, wide, ladder(1000.0, 0.8, 0.5, { 1, 0, 0, 0, 0 }) },
+        { "diodes", 63, { { 1, 1000.0 } }, wide, diodes },
+        { "amplifier", 64, { { 0, 300.0 }, { 8, 6.0 }, { 13, 3000.0 } }, wide, amplifier },
+        { "double distortion",
+          66,
+          { { 0, 1000.0 }, { 1, 5000.0 }, { 4, 300.0 }, { 8, 3000.0 }, { 9, 300.0 }, { 13, 8000.0 } },
+          { 300.0, 700.0, 1000.0, 1400.0, 8000.0 },
+          doubleDistortion },
+        { "simple distortion", 69, { { 1, 300.0 }, { 2, 0.0 } }, wide, lowCut(300.0) },
+        { "comb", 75, { { 1, 0.1 }, { 4, 0.5 } }, { 65.4, 130.8, 700.0, 3000.0, 8000.0 }, comb },
+        { "eight open bands", 77, {}, { 60.0, 125.0, 700.0, 4000.0, 15000.0 }, [](double, double) { return 1.0; } },
         { "squeezer", 84, { { 0, 1000.0 }, { 1, 0.0 } }, wide, squeezer(1000.0, 0.0) },
         { "squeezer, resonant", 84, { { 0, 1000.0 }, { 1, 0.25 }, { 2, 0.0 } }, wide, squeezer(1000.0, 0.25) },
         { "speaker 0",
