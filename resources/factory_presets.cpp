@@ -215,7 +215,7 @@ constexpr Row rows[] = {
     { "Bass Engine",    'B', 10, chop,      15, hum,     20, 20, sway,     0,   0, asleep,    0, ringing12, 45, 100 },
     { "Bass Fuzz",      'B',  7, sixteen,   50, hum,     30, 40, sway,     0, 100, asleep,    0, off,       48,  96 },
     { "Bass Gallop",    'B',  7, gallop,    67, answer,  30, 20, sway,     0,  15, asleep,    0, off,       48, 100 },
-    { "Bass Growl",     'B',  7, eight,     27, talk,    30, 35, sway,     0,  30, deep,    100, off,       48, 100 },
+    { "Bass Growl",     'B',  7, eight,     12, talk,    30, 35, sway,     0,  30, deep,    100, off,       48, 100 },
     { "Bass Octaver",   'B',  7, heart,     15, sweep,   20, 30, sway,     0,   0, deep,    100, off,       48, 100 },
     { "Bass Pump",      'B',  7, pump,      55, sweep,   20, 20, sway,     0,  20, asleep,    0, off,       48, 100 },
     { "Bass Steps",     'B',  7, tresillo,  40, answer,  25, 30, sway,     0,  10, under,    30, off,       48, 100 },
@@ -225,7 +225,7 @@ constexpr Row rows[] = {
     { "Beat Chop",      'A',  7, chop,      67, sweep,   10, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Beat Crunch",    'A',  7, tresillo,  50, hum,     20, 50, sway,     0,  90, asleep,    0, off,       48,  96 },
     { "Beat Gallop",    'A',  7, gallop,    67, sweep,   15, 40, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Beat Halftime",  'A',  3, eight,     26, yawn,    30, 45, sway,     0,   0, deep,    100, off,       48, 100 },
+    { "Beat Halftime",  'A',  3, eight,     12, yawn,    30, 45, sway,     0,   0, deep,    100, off,       48, 100 },
     { "Beat Marimba",   'A',  7, eight,     33, sweep,   15, 50, sway,    10,   0, asleep,    0, singing,   69, 100 },
     { "Beat Pingpong",  'A',  7, eight,     15, hum,     10, 50, ping,    33,   0, asleep,    0, off,       48, 100 },
     { "Beat Pump",      'A',  7, pump,      67, sweep,   15, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
@@ -246,7 +246,7 @@ constexpr Row rows[] = {
     { "Drift Snow",     'G',  0, sixteen,   30, answer,  25, 80, scatter, 20,   0, run,      60, off,       48, 100 },
     { "Drift Tide",     'G',  0, swell,     67, sweep,   30, 30, sway,    15,   0, asleep,    0, off,       48, 100 },
     { "Drift Waves",    'G',  0, swell,     50, sweep,   20, 50, circle,  10,   0, bounce,   80, off,       48, 100 },
-    { "Drift Whale",    'G',  0, breath,    38, yawn,    40, 15, sway,    15,   0, deep,    100, off,       48, 100 },
+    { "Drift Whale",    'G',  0, breath,    20, yawn,    40, 15, sway,    15,   0, deep,    100, off,       48, 100 },
     { "Drift Wind",     'G',  0, breath,    45, sweep,   30, 60, scatter, 10,   0, asleep,    0, singing,   81, 100 },
     { "Keys Arpeggio",  'E',  7, eight,     45, hum,     10, 50, sway,     0,   0, climb,     0, off,       48, 100 },
     { "Keys Banjo",     'E',  7, gallop,    60, hum,     20, 70, sway,     0,  15, hop,       0, off,       48, 100 },
@@ -285,7 +285,7 @@ constexpr Row rows[] = {
     { "Play Motor",     'H', 10, eight,     15, hum,     20, 20, sway,     0,  10, asleep,    0, ringing,   33, 100 },
     { "Play Organ",     'H',  7, heart,      0, hum,     10, 50, circle,  15,   0, asleep,    0, tone,      57,  77 },
     { "Play Reeds",     'H',  7, eight,     33, talk,    34, 40, sway,     0,  40, asleep,    0, tone,      57,  94 },
-    { "Play Robot",     'H',  7, chop,      33, talk,    32, 50, sway,     0,  10, asleep,    0, singing12, 60,  96 },
+    { "Play Robot",     'H',  7, chop,      33, talk,    32, 50, sway,     0,  10, asleep,    0, singing12, 60,  90 },
     { "Play Sub",       'H',  7, heart,     33, hum,     10, 20, sway,     0,   0, asleep,    0, tone12,    48, 100 },
     { "Voice Alien",    'D',  7, heart,     10, sweep,   30, 50, sway,    10,   0, asleep,    0, ringing,   60, 100 },
     { "Voice Chant",    'D',  7, eight,     42, answer,  25, 40, sway,     0,   0, duet,     80, off,       48,  98 },
@@ -307,7 +307,7 @@ constexpr Row rows[] = {
     { "Wild Hornet",    'F', 16, breath,    42, chatter, 26, 60, sway,    10,  80, asleep,    0, singing12, 69,  95 },
     { "Wild Insects",   'F', 16, chop,      45, talk,    20, 80, scatter, 12,  20, top,       0, off,       48,  94 },
     { "Wild Lightning", 'F', 10, sixteen,   42, chatter, 20, 50, scatter,  5,  25, hop,       0, off,       48, 100 },
-    { "Wild Robots",    'F', 10, trance,    35, answer,  25, 50, ping,     8,  10, octaves,  20, singing12, 52,  95 },
+    { "Wild Robots",    'F', 10, trance,    35, answer,  25, 50, ping,     8,  10, octaves,  20, singing12, 52,  91 },
     { "Wild Siren",     'F',  7, heart,      0, rise,    30, 10, sway,     8,   0, asleep,    0, ringing,   72,  96 },
     { "Wild Static",    'F', 12, chop,      55, hum,     24, 80, sway,     0, 100, asleep,    0, off,       48,  89 },
     { "Wild Teeth",     'F', 12, trance,    60, chatter, 40, 40, sway,     0,  90, asleep,    0, off,       48,  95 },
@@ -348,11 +348,11 @@ FactoryPreset make(const Row& row, const std::vector<Steps>& gate) {
 /// The sound that everybody hears first: it breathes on the beat and says one long vowel a bar. Each knob's first
 /// quarter must be heard at once, so WORD and SWAY lead to quick shapes there.
 FactoryPreset initialPreset() {
-    const Steps heartbeat = repeated(4, { { 0.97f, 0.89f }, { 0.89f, 0.79f }, { 0.79f, 0.7f }, { 0.7f, 0.63f } });
+    const Steps heartbeat = repeated(4, { { 0.95f, 0.89f }, { 0.89f, 0.8f }, { 0.8f, 0.71f }, { 0.71f, 0.65f } });
     constexpr Row row{ "INIT", 'A', 7, heart, 25, sweep, 55, 35, sway, 0, 0, asleep, 0, off, 48, 100 };
     std::vector<Steps> gate{ flat(16, 1.0f), heartbeat, rhythms[eight], rhythms[gallop], rhythms[chop] };
     for (Steps& steps : std::span(gate).subspan(2))
-        for (Step& step : steps) step = { 0.94f * step.start, 0.94f * step.end };
+        for (Step& step : steps) step = { 0.9f * step.start, 0.9f * step.end };
     // In time with "ping", so that SWAY is as wide between the two.
     const Steps swing = repeated(2, { { 0.5f, 0.05f }, { 0.05f, 0.5f }, { 0.5f, 0.95f }, { 0.95f, 0.5f } });
     FactoryPreset preset = make(row, gate);

@@ -173,7 +173,7 @@ const Generator rows[] = {
       .unit = unit::semitones12, .source = "VOICE",  // big for "oo", small for "ee"
       .way = { { 0.0f, 0.3f }, { 1.0f, 0.9f } } },
     { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
-      .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.85f } } },
+      .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.83f } } },
     { .key = "GRAIN", .level = 19, .index = 0, .kind = Kind::hidden, .label = "GRAIN",
       .unit = unit::percent, .source = "RATE",
       // 121, 43 and 30 ms. Grains much longer than a third of a step would swallow notes, shorter ones are out of tune.
@@ -191,7 +191,7 @@ const Generator rows[] = {
     { .key = "LIFT", .level = 23, .index = 0, .kind = Kind::hidden, .label = "LIFT",
       .unit = unit::mix, .source = "PULSE",
       // A gate takes loudness away. The sound beneath the vowel gives some back: 2 dB from the middle on.
-      .way = { { 0.0f, 1.0f }, { 0.25f, 1.0f }, { 0.5f, 0.87f }, { 1.0f, 0.85f } }, .rise = 0.35f, .fall = 0.35f },
+      .way = { { 0.0f, 1.0f }, { 0.25f, 1.0f }, { 0.5f, 0.87f }, { 1.0f, 0.87f } }, .rise = 0.35f, .fall = 0.35f },
     { .key = "WAKE", .level = 24, .index = 0, .kind = Kind::hidden, .label = "WAKE",
       .unit = unit::onOff, .source = "DRIVE",
       .way = { { 0.0f, 0.0f }, { 0.015f, 0.0f }, { 0.015f, 1.0f }, { 1.0f, 1.0f } } },
@@ -227,10 +227,16 @@ const Generator rows[] = {
       .unit = unit::percent, .initial = 1.0f, .source = "TALK",
       // Without a vowel nothing jumps out, and the limiter lets go: a sound on one side alone looks too loud to it.
       .way = { { 0.0f, 0.5f }, { 0.08f, 1.0f }, { 1.0f, 1.0f } } },
+    // Needles that no limiter catches: grit turns the phase of a snare, and a melody adds to the sound beneath it. Each
+    // takes up to 0.8 dB; value operation 8 of 47 lets the lower one through.
     { .key = "TRIM", .level = 31, .index = 0, .kind = Kind::hidden, .label = "TRIM",
       .unit = unit::percent, .initial = 0.5f, .source = "DRIVE",
-      // Grit turns the phase, and a snare gets needles that no limiter catches: 0.8 dB less.
+      .feeds = { { InputSlot::process, "LEAST" }, { InputSlot::other, "ROOM" } },
       .way = { { 0.0f, 0.5f }, { 0.3f, 0.4917f }, { 1.0f, 0.4917f } } },
+    { .key = "LEAST", .level = 31, .index = 1, .kind = Kind::hidden, .label = "LEAST",
+      .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "ROOM", .level = 31, .index = 2, .kind = Kind::hidden, .label = "ROOM",
+      .unit = unit::percent, .initial = 0.5f, .source = "CHORD", .way = { { 0.0f, 0.5f }, { 1.0f, 0.4917f } } },
 };
 
 const Slot chain[] = {
