@@ -54,10 +54,9 @@ KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(wind
     tiles.strip.onReorder = [this] { tiles.postOrder(*this); };
     morph_holder.onChange = [this](float value, bool isLast) {
         if (current_sg == nullptr) return;
-        if (isLast)
-            tell(command::ReleaseSlot{ current_sg->settings, InputSlot::morph, value });
-        else
-            post(command::DragSlot{ current_sg->settings, InputSlot::morph, value });
+        // Also before the end: a quick turn, or one by the wheel, has nothing else, and only a drag lands on a shape.
+        post(command::DragSlot{ current_sg->settings, InputSlot::morph, value });
+        if (isLast) tell(command::ReleaseSlot{ current_sg->settings, InputSlot::morph, value });
     };
 }
 
