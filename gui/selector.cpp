@@ -340,7 +340,7 @@ void KELO_SG_SELECTOR::paintPreset(juce::Graphics& g) {
     const bool isCalledByMidi = shownName.startsWithChar('=');
     g.setColour(juce::Colour(isCalledByMidi ? 0xffffc355 : 0xffcccccc));
     const int length = text.length();
-    constexpr float smallest = 0.6f;  // longer names end in dots rather than in letters that nobody can read
+    constexpr float smallest = 0.72f;  // longer names end in dots rather than in letters that nobody can read
     const float shrinking = length >= 23 ? std::max(smallest, 21.0f / static_cast<float>(length)) : 1.0f;
     g.setFont(editorFont(FontRole::menu, 0.6f * height * shrinking));
     const int arrows = std::max(getWidth() / 5, nextArrow.getRight());
