@@ -143,7 +143,8 @@ void KELO_SHAPE_PREVIEW_CONTAINER::handleCommandMessage(int command) {
             break;
         case EditorCommand::tileEntered:
         case EditorCommand::tileLeft:
-            closeButton->setVisible(command == EditorCommand::tileEntered);
+            // What the grid editor works on goes with its own button.
+            closeButton->setVisible(command == EditorCommand::tileEntered && !(isOnGrid && isActive()));
             repaint();
             break;
         default:

@@ -360,6 +360,23 @@ TEST(Strip, DrawsOnlyWhatIsNew) {
     EXPECT_THAT(drawn, ElementsAre(0, 2)) << "the current one before and now";
 }
 
+TEST(Strip, OffersNoCrossForWhatTheGridEditorWorksOn) {
+    test::WindowRig rig;
+    Panel panel(3);
+    panel.copy->set_morph_position(1.0f);
+    for (const bool isWorking : { false, true }) {
+        panel.tiles.setGridFlag(isWorking);
+        std::vector<bool> crosses;
+        for (int i = 0; i < 3; ++i) {
+            auto& tile = *panel.tiles.tile(i);
+            tile.handleCommandMessage(C::tileEntered);
+            for (auto* const child : tile.getChildren())
+                if (dynamic_cast<KELO_SG_EDITOR_CLOSE*>(child) != nullptr) crosses.push_back(child->isVisible());
+        }
+        EXPECT_THAT(crosses, ElementsAre(true, true, !isWorking));
+    }
+}
+
 juce::Label& labelOf(juce::Component& rate) {
     for (auto* const child : rate.getChildren())
         if (auto* const label = dynamic_cast<juce::Label*>(child)) return *label;

@@ -176,6 +176,7 @@ TEST_F(GridEditor, RowsOfThePanelStepBackAndToOtherHives) {
 
 TEST(GridRecorder, CountsWhatStandsThereAndStartsNewFiles) {
     const juce::File folder = test::temporaryHome.folder.getChildFile("training");
+    folder.deleteRecursively();  // of a run before this one
     ASSERT_TRUE(folder.createDirectory());
     const auto file = [&](int number) {
         return folder.getChildFile("0 TRAINING 0000" + juce::String(number) + ".txt");
