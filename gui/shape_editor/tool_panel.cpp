@@ -244,6 +244,7 @@ void KELO_SG_EDITOR_PROPS::addShape(bool isFlat) {
                             .after = current_sg->currentShape(),
                             .isFlat = isFlat,
                             .height = isFlat ? height : 0.0f });
+    requestCopy();
     tellParent(*this, C::flashFunctions);
 }
 
@@ -252,6 +253,7 @@ void KELO_SG_EDITOR_PROPS::deleteClosedShape() {
     const bool isWorkedOn = isGridShape() && shape == count - 1;  // by the grid editor
     if (shape < 0 || count < 2 || isWorkedOn || std::exchange(isListOutdated, true)) return;
     post(command::DeleteShape{ .generator = current_sg->settings, .shape = shape, .storesUndo = true });
+    requestCopy();  // comes also if the engine has another list by now, and refuses
 }
 
 void KELO_SG_EDITOR_PROPS::selectShape() {
@@ -311,6 +313,7 @@ void KELO_SG_EDITOR_PROPS::confirmDeletion(int choice, int shape, int count) {
         bool storesUndo = true;  // once for all of them
         for (int going = deletion.last; going >= deletion.first; --going)
             if (going != shape) post(command::DeleteShape{ generator, going, std::exchange(storesUndo, false) });
+        requestCopy();
     };
     context.prompts.confirm(*this, juce::translate(deletion.title),
                             juce::translate("The ") + juce::String(goingCount) + juce::translate(deletion.ending),

@@ -154,10 +154,10 @@ TEST_F(ToolPanel, TellsTheEngineWhatIsChosen) {
         { C::gridLinkOff, 0, { "1080 0" } },
         { C::gridYUp, shift, { "1079 17" } },
         { C::gridLinkOn, 0, { "1080 1", "1079 16" } },
-        { C::plus, 0, { "1048 1 0 0" } },
-        { C::plusRight, 0, { "1048 1 1 0" } },
-        { C::plusRight, alt, { "1048 1 1 0.5" } },
-        { C::plusRight, alt | shift, { "1048 1 1 1" } },
+        { C::plus, 0, { "1048 1 0 0", "1006" } },
+        { C::plusRight, 0, { "1048 1 1 0", "1006" } },
+        { C::plusRight, alt, { "1048 1 1 0.5", "1006" } },
+        { C::plusRight, alt | shift, { "1048 1 1 1", "1006" } },
     };
     for (const Case& c : cases) {
         rig.context.keys = Keys(c.keys);
@@ -235,10 +235,10 @@ TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
         std::vector<std::string> sent;
     };
     const Case cases[] = {
-        { 1, 2, { "1055 2", "1051 1 1", "1051 0 0" } },
-        { 2, 2, { "1055 2", "1051 4 1", "1051 3 0", "1051 1 0", "1051 0 0" } },
-        { 2, 4, { "1055 4", "1051 3 1", "1051 2 0", "1051 1 0", "1051 0 0" } },  // of the last one, too
-        { 3, 2, { "1055 2", "1051 4 1", "1051 3 0" } },
+        { 1, 2, { "1055 2", "1051 1 1", "1051 0 0", "1006" } },  // at last a new copy, also of a list that stays
+        { 2, 2, { "1055 2", "1051 4 1", "1051 3 0", "1051 1 0", "1051 0 0", "1006" } },
+        { 2, 4, { "1055 4", "1051 3 1", "1051 2 0", "1051 1 0", "1051 0 0", "1006" } },  // of the last one, too
+        { 3, 2, { "1055 2", "1051 4 1", "1051 3 0", "1006" } },
         { 0, 2, { "1055 2" } },
     };
     const auto openMenu = [&](int shape) {
