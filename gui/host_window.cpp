@@ -56,9 +56,12 @@ void takeKeys(const juce::Component& component, bool wanted) {
         if (x11.xGetWindowAttributes(display, own, &now) == 0) return;
         const long mask = wanted ? now.your_event_mask | keys : now.your_event_mask & ~keys;
         if (mask != now.your_event_mask) x11.xSelectInput(display, own, mask);
-        // A window that can't be seen takes no focus, and the error would end most hosts.
-        if (!wanted && now.map_state == IsViewable && component.getPeer()->isFocused())
+        // A window that can't be seen takes no focus, and the error would end most hosts. So this mustn't wait in the
+        // queue until the host has hidden it.
+        if (!wanted && now.map_state == IsViewable && component.getPeer()->isFocused()) {
             x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
+            x11.xSync(display, False);
+        }
     });
 }
 
