@@ -412,6 +412,7 @@ void KELO_SG_EDITOR_CURVE_GL::endGesture() {
     isPressOver |= wasHeld != Held::nothing;
     if (!tools.isInGesture()) return;
     tools.endGesture();
+    hovered = {};  // until the mouse moves again: points may have gone
     tell(EditorCommand::valueHidden);
     afterEdit();
 }
