@@ -9,11 +9,21 @@
 
 namespace kqv::dsp {
 
-/// The filters between four and two times the rate, and between two times and the rate itself. Each module designs its
-/// own once, as a function-local static.
+/// The filters between four and two times the rate, and between two times and the rate itself.
 struct HalfbandPair {
     HalfbandPair(double transition42, double transition21)
         : coefs42(halfband::design<3>(transition42)), coefs21(halfband::design<8>(transition21)) {}
+    /// Takes away more of what would fold back.
+    static const HalfbandPair& deep() {
+        static const HalfbandPair filters(0.225513, 0.0159287);
+        return filters;
+    }
+    /// Leaves a little more of the treble.
+    static const HalfbandPair& steep() {
+        static const HalfbandPair filters(0.255, 0.01);
+        return filters;
+    }
+
     std::array<double, 3> coefs42;
     std::array<double, 8> coefs21;
 };

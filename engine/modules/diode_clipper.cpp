@@ -43,11 +43,6 @@ constexpr Pair diodes[] = {
 constexpr double resistor = 2200.0, thermalVoltage = 0.026;
 constexpr float inputScale = 8.0f;  // volts at full scale
 
-const dsp::HalfbandPair& halfbands() {
-    static const dsp::HalfbandPair filters(0.255, 0.01);
-    return filters;
-}
-
 Float4 select(dsp::Int4 condition, Float4 yes, Float4 no) noexcept {
     return condition ? yes.lanes : no.lanes;
 }
@@ -66,7 +61,8 @@ Float4 omega(Float4 x) noexcept {
 }  // namespace
 
 DiodeClipperDesc::DiodeClipperDesc() : ModuleDesc(identity) {}
-DiodeClipper::DiodeClipper(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(halfbands()) {}
+DiodeClipper::DiodeClipper(piapi::HostInterface& newHost)
+    : EffectModule(newHost, identity), oversampler(dsp::HalfbandPair::steep()) {}
 
 /// The wave between two samples is taken for a parabola. `start` is its slope at the later one, `bend` its square term.
 void PreClipper::round(float slopeThere, float bend, float level, float sign) noexcept {

@@ -79,11 +79,6 @@ constexpr WaveShaper::Type types[] = {
 constexpr double lowestHz = 5.0;    // what lies below is an offset
 constexpr float inputScale = 8.0f;  // full scale reaches well into the curves
 
-const dsp::HalfbandPair& halfbands() {
-    static const dsp::HalfbandPair filters(0.225513, 0.0159287);
-    return filters;
-}
-
 /// Types that have no level of their own for silence.
 bool isRestless(WaveShaper::Type type) noexcept {
     constexpr WaveShaper::Type restless[] = { WaveShaper::porridge, WaveShaper::attract, WaveShaper::randomWalk,
@@ -121,7 +116,7 @@ void limitSlew(Limiter& limiter, float* const* sound, int length, bool isSteady)
 }  // namespace
 
 Dist3Desc::Dist3Desc() : ModuleDesc(identity) {}
-Dist3::Dist3(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(halfbands()) {}
+Dist3::Dist3(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(dsp::HalfbandPair::deep()) {}
 
 void Psu::set(double sampleRate, double frequencyHz, float peak) noexcept {
     // A draw of all that is there halves it within half a cycle of the mains.

@@ -22,18 +22,14 @@ constexpr ModuleIdentity identity{ "distapf",
                                    "All-pass filter distortion\nAll-pass distortion\nAll-pass dist\nAPF dist",
                                    "distortion", parameters };
 
-const dsp::HalfbandPair& halfbands() {
-    static const dsp::HalfbandPair filters(0.225513, 0.0159287);
-    return filters;
-}
-
 constexpr float modeFadeSamples = 64.0f, unheard = -0.5f;
 
 }  // namespace
 
 DistApfDesc::DistApfDesc() : ModuleDesc(identity) {}
 
-DistApf::DistApf(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(halfbands()) {}
+DistApf::DistApf(piapi::HostInterface& newHost)
+    : EffectModule(newHost, identity), oversampler(dsp::HalfbandPair::deep()) {}
 
 void DistApf::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;

@@ -21,11 +21,6 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "dist1", "Simple distortion\nSimple dist\nDist S", "distortion", parameters };
 
-const dsp::HalfbandPair& halfbands() {
-    static const dsp::HalfbandPair filters(0.225513, 0.0159287);
-    return filters;
-}
-
 /// Rests at 0.086 and -0.088. The offset bends quiet sounds as well, and silence stays silent.
 float shaped(float x) noexcept {
     constexpr float edge = 0.125f, offset = 0.025f;
@@ -37,7 +32,8 @@ float shaped(float x) noexcept {
 }  // namespace
 
 DistoSimpleDesc::DistoSimpleDesc() : ModuleDesc(identity) {}
-DistoSimple::DistoSimple(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(halfbands()) {}
+DistoSimple::DistoSimple(piapi::HostInterface& newHost)
+    : EffectModule(newHost, identity), oversampler(dsp::HalfbandPair::deep()) {}
 
 void DistoSimple::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;

@@ -9,14 +9,9 @@ using dsp::Float4;
 
 constexpr float inputScale = 8.0f;  // full scale reaches well into the curves
 
-const dsp::HalfbandPair& halfbands() {
-    static const dsp::HalfbandPair filters(0.225513, 0.0159287);
-    return filters;
-}
-
 }  // namespace
 
-DistoStage::DistoStage() : oversampler(halfbands()) {}
+DistoStage::DistoStage() : oversampler(dsp::HalfbandPair::deep()) {}
 
 void DistoStage::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;

@@ -71,11 +71,6 @@ constexpr double stageWeights[][5] = {
 constexpr float drive = 8.0f;
 constexpr float octavesPerFullScale = 8.0f;
 
-const dsp::HalfbandPair& halfbands() {
-    static const dsp::HalfbandPair filters(0.255, 0.01);
-    return filters;
-}
-
 /// To the nearest half. Adding this number leaves no room for smaller parts.
 Float4 quantize(Float4 x) noexcept {
     const Float4 large(0.5f * 12582912.0f);
@@ -93,7 +88,9 @@ Float4 flip(Float4 x) noexcept {
 MoogLpfDesc::MoogLpfDesc() : ModuleDesc(identity) {}
 
 MoogLpf::MoogLpf(piapi::HostInterface& newHost)
-    : EffectModule(newHost, identity), oversampler(halfbands()), sideChainOversampler(halfbands()) {}
+    : EffectModule(newHost, identity),
+      oversampler(dsp::HalfbandPair::steep()),
+      sideChainOversampler(dsp::HalfbandPair::steep()) {}
 
 void MoogLpf::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;

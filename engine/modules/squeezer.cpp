@@ -26,11 +26,6 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "lpfs", "Filter Squeezer\nSqueezer", "eq:filter", parameters };
 
-const dsp::HalfbandPair& halfbands() {
-    static const dsp::HalfbandPair filters(0.225513, 0.0159287);
-    return filters;
-}
-
 /// Folds the upper side less than the lower one; 0 at rest.
 Float4 bentFeedback(Float4 x) noexcept {
     const Float4 offset(0.125f), one(1.0f), atRest(0.13867188f);
@@ -56,7 +51,8 @@ Float4 softFold(Float4 x, Float4 threshold) noexcept {
 }  // namespace
 
 SqueezerDesc::SqueezerDesc() : ModuleDesc(identity) {}
-Squeezer::Squeezer(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(halfbands()) {}
+Squeezer::Squeezer(piapi::HostInterface& newHost)
+    : EffectModule(newHost, identity), oversampler(dsp::HalfbandPair::deep()) {}
 
 void Squeezer::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
