@@ -27,6 +27,7 @@ public:
 private:
     void setGlide(double sampleRate) noexcept {
         gain = kqv::dsp::Glide(static_cast<int>(0.01 * sampleRate));
+        gainPosition = -1.0f;
         isFresh = true;
     }
 
@@ -40,7 +41,10 @@ private:
         else
             listen(n);
 
-        gain.to(std::pow(10.0f, (72.0f * inputs.first(gainControl) - 36.0f) / 20.0f));
+        if (const float position = inputs.first(gainControl); position != gainPosition) {
+            gainPosition = position;
+            gain.to(std::pow(10.0f, (72.0f * position - 36.0f) / 20.0f));
+        }
         const kqv::dsp::Ramp level = gain.over(n, isFresh || !(isFading || isGainOnly.now()));
         isFresh = false;
         if (!isFading && !isGainOnly.now()) return;
@@ -54,6 +58,7 @@ private:
 
     kqv::dsp::Choice<bool> isGainOnly;
     kqv::dsp::Glide gain;
+    float gainPosition = -1.0f;  // what `gain` was worked out from
     bool isFresh = true;
 };
 
