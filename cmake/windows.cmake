@@ -4,10 +4,9 @@ set(CMAKE_SYSTEM_PROCESSOR AMD64)
 set(CMAKE_C_COMPILER x86_64-w64-mingw32-gcc-posix)
 set(CMAKE_CXX_COMPILER x86_64-w64-mingw32-g++-posix)
 set(CMAKE_RC_COMPILER x86_64-w64-mingw32-windres)
-# Runs the programs that the build itself needs, and the tests. It has a Windows of its own, which asks for nothing: Wine
-# would offer two more packages in a window and wait.
+# Runs the programs that the build itself needs, and the tests.
+set(CMAKE_CROSSCOMPILING_EMULATOR ${CMAKE_CURRENT_LIST_DIR}/../tools/windows_program)
 cmake_path(SET build NORMALIZE ${CMAKE_CURRENT_LIST_DIR}/../build)
-set(CMAKE_CROSSCOMPILING_EMULATOR env WINEPREFIX=${build}/wine WINEDLLOVERRIDES=mscoree,mshtml= WINEDEBUG=-all wine)
 set(CMAKE_FIND_ROOT_PATH ${build}/windows-libraries /usr/x86_64-w64-mingw32)
 set(CMAKE_FIND_ROOT_PATH_MODE_PROGRAM NEVER)
 set(CMAKE_FIND_ROOT_PATH_MODE_LIBRARY ONLY)
