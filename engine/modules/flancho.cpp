@@ -73,6 +73,7 @@ void Flancho::Path::clear() noexcept {
     for (FlanchoLine& line : lines) line.clear_buffers();
     for (dsp::dyn::LimiterRms& limiter : limiters) limiter.clear_buffers();
     lowStates = {};
+    backShare = 1.0f;
 }
 
 void Flancho::prepare(double newSampleRate, int maxBlockLength) {
@@ -112,19 +113,21 @@ void Flancho::play(Path& path, std::size_t side, const Voices& voices, float* ou
     FlanchoLine line = std::move(path.lines[side]);
     const int perStep = path.samplesPerStep, total = n * perStep;
     const double shortest = line.shortestSamples(), longest = line.longestSamples(), lineRate = line.sampleRate();
-    const auto samplesAt = [&](const std::array<double, FlanchoChn::maxBlock + 1>& delay, int i) {
+    const auto heard = [&](const FlanchoChn::Voice& voice, int i, int back) {
         const auto step = static_cast<std::size_t>(i / perStep);
         const double between = static_cast<double>(i % perStep) / perStep;
-        return std::clamp((delay[step] + (delay[step + 1] - delay[step]) * between) * lineRate, shortest, longest);
-    };
-    const auto heard = [&](const FlanchoChn::Voice& voice, int i, int back) {
-        const float fresh = line.read(samplesAt(voice.delay, i), back);
+        const auto read = [&](double delay) {
+            return line.read(std::clamp(delay * lineRate, shortest, longest), back);
+        };
+        const float fresh = read(voice.delay[step] + voice.slope[step] * between);
         if (!voice.isFading) return fresh;
-        const float old = line.read(samplesAt(voice.oldDelay, i), back);
-        return old + (fresh - old) * voice.share[static_cast<std::size_t>(i / perStep)];
+        const float old = read(voice.oldDelay[step]);
+        return old + (fresh - old) * voice.share[step];
     };
     const float perSample = 1.0f / static_cast<float>(total);
-    const float feedbackStep = (target.feedback - lastLevels.feedback) * perSample,
+    const float backShare = std::min(1.0f, path.backShare + static_cast<float>(total / (glide * lineRate)));
+    const float feedbackStart = lastLevels.feedback * path.backShare,
+                feedbackStep = (target.feedback * backShare - feedbackStart) * perSample,
                 mixStep = (target.mix - lastLevels.mix) * perSample;
 
     // Loops of a few samples would hold an offset for ever.
@@ -136,7 +139,7 @@ void Flancho::play(Path& path, std::size_t side, const Voices& voices, float* ou
 
     for (int i = 0; i < total; ++i) {  // the first voice, which feeds the line
         const float echo = heard(voices[0], i, 0);
-        const float back = limiter.process_sample(echo * (lastLevels.feedback + feedbackStep * static_cast<float>(i)));
+        const float back = limiter.process_sample(echo * (feedbackStart + feedbackStep * static_cast<float>(i)));
         const float low = lowState + path.filterCoef * (back - lowState);
         lowState = low + low - lowState;
         filterShare = std::clamp(filterTarget, filterShare - filterStep, filterShare + filterStep);
@@ -154,12 +157,22 @@ void Flancho::play(Path& path, std::size_t side, const Voices& voices, float* ou
 
     path.lowStates[side] = lowState;
     path.limiters[side] = limiter;
-    if (side == 1) path.filterShare = filterShare;
+    if (side == 1) {
+        path.filterShare = filterShare;
+        path.backShare = backShare;
+    }
     path.lines[side] = std::move(line);
 }
 
 void Flancho::playFast(const Block& block, const std::array<const Voices*, 2>& voices, float* const* out) noexcept {
     upsampler.process_block(fastIn[0].data(), fastIn[1].data(), block.in[0], block.in[1], block.n);
+    if (fastEntry < 1.0f) {
+        const float step = static_cast<float>(1.0 / (glide * sampleRate * fastFactor));
+        for (int i = 0; i < fastFactor * block.n; ++i) {
+            for (auto& in : fastIn) in[static_cast<std::size_t>(i)] *= fastEntry;
+            fastEntry = std::min(1.0f, fastEntry + step);
+        }
+    }
     for (std::size_t side : { 0, 1 })
         play(fast, side, *voices[side], fastOut[side].data(), fastIn[side].data(), block.n);
     downsampler.process_block(out[0], out[1], fastOut[0].data(), fastOut[1].data(), block.n);
@@ -189,6 +202,7 @@ void Flancho::process(const Block& block) noexcept {
             fast.clear();
             upsampler.clear_buffers();
             downsampler.clear_buffers();
+            fastEntry = 0.0f;
         }
         fastPosition = std::min(full, start + block.n);
     } else if (start > 0) {
@@ -201,6 +215,7 @@ void Flancho::process(const Block& block) noexcept {
     };
 
     if (start == full && fastPosition == full) {
+        plain.backShare = 0.0f;
         for (std::size_t side : { 0, 1 })
             for (int i = 0; i < block.n; ++i) plain.lines[side].write(block.in[side][i]);
         playFast(block, voices, block.out);

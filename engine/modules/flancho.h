@@ -33,6 +33,7 @@ private:
         std::array<dsp::dyn::LimiterRms, 2> limiters;  // full feedback lifts a tone that fits the loop by 46 dB
         std::array<float, 2> lowStates{};              // of the low-cut in the shortest loops
         float filterShare = 0.0f, filterCoef = 0.0f;
+        float backShare = 1.0f;  // of the feedback, which comes back slowly to a line that had none
         int samplesPerStep = 1;
         void prepare(double sampleRate, int newSamplesPerStep);
         void clear() noexcept;
@@ -57,7 +58,8 @@ private:
     Levels levels, target, lastLevels;  // as set, and at the ends of the present slice
     float loopShare = 1.0f;             // 0 while nobody hears the module: nothing goes round
     bool isOversampling = false;
-    int fastPosition = 0;  // samples since the fast path began to fill; 0 = it rests
+    float fastEntry = 1.0f;  // of the sound into the fast path: its beginning would go round as a step
+    int fastPosition = 0;    // samples since the fast path began to fill; 0 = it rests
 };
 
 }  // namespace kqv::pi::flancho

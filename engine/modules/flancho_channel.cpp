@@ -160,9 +160,10 @@ const std::array<FlanchoChn::Voice, FlanchoChn::maxVoices>& FlanchoChn::move(int
             Voice& voice = voices[v];
             if (!voice.isHeard) continue;
             voice.isFading = voice.isFading || sweep.fadeLeft > 0;
-            for (int i = 0; i <= count; ++i) {  // the last value is the next part's first
+            for (int i = 0; i < count; ++i) {
                 const auto at = static_cast<std::size_t>(done + i);
                 voice.delay[at] = sweep.now + sweep.slope * i;
+                voice.slope[at] = sweep.slope;
                 voice.oldDelay[at] = sweep.old;
                 voice.share[at] = 1.0f - static_cast<float>(std::max(0, sweep.fadeLeft - i)) / fadeSamples;
             }

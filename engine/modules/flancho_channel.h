@@ -38,12 +38,13 @@ public:
     static constexpr int maxVoices = 4, maxBlock = 64;
     static constexpr double longestSeconds = 0.08;
 
-    /// Where the voices are through a slice. Delays are in seconds, and one value longer than the slice.
+    /// Where the voices are through a slice. Delays are in seconds; each moves on by its own slope until the next
+    /// sample, since that one may stand elsewhere, behind a fade.
     struct Voice {
         bool isHeard = false, isFading = false;
         float gain = 0.0f, gainStep = 0.0f;
-        std::array<double, maxBlock + 1> delay{}, oldDelay{};
-        std::array<float, maxBlock + 1> share{};  // of `delay`, while it takes over from `oldDelay`
+        std::array<double, maxBlock> delay{}, slope{}, oldDelay{};
+        std::array<float, maxBlock> share{};  // of `delay`, while it takes over from `oldDelay`
     };
 
     explicit FlanchoChn(double newChannelOffset);

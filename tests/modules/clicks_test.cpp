@@ -13,23 +13,38 @@ struct Setting {
     int type;
     std::vector<std::pair<int, double>> values;  // in their own units
     std::vector<int> except = {};
+    std::size_t slicesBetweenMoves = 17;
 };
 
 const std::vector<Setting> settings = {
+    { 60, { { 0, 0.5 }, { 5, 4.0 } } },
     { 61, { { 0, 0.25 }, { 2, -4.0 } } },
+    { 62, { { 2, 0.01 }, { 3, 0.5 } } },
     { 63, { { 0, 4.0 } } },
     { 64, { { 1, 4.0 } } },
+    { 65, {} },
     { 66, { { 7, 2.0 } } },
     { 69, { { 0, 4.0 } } },
     { 70, {} },
+    { 71, { { 3, 0.6 }, { 6, 3.0 } } },
+    { 71, { { 0, 3.0 }, { 1, 0.0 }, { 3, 0.6 }, { 10, 1.0 } }, {}, 90 },  // its fast line takes 90 ms to fill
+    { 72, {} },
+    { 73, {} },
+    { 74, {} },
     { 75, {} },
     { 76, { { 2, 2000.0 } } },
     { 77, { { 0, 0.001 }, { 3, 1.0 } } },
     { 78, { { 0, 0.001 }, { 3, 1.0 } } },
+    { 79, { { 2, 0.5 }, { 8, 1000.0 }, { 9, 1.0 } } },
+    { 80, { { 2, 0.5 } } },
+    { 81, {} },
+    { 82, {} },
     { 83, {} },
     { 84, { { 2, 0.0 }, { 4, 2.0 } }, { 2 } },  // a coarse feedback sings by itself once something sets it off
+    { 85, {} },
     { 86, {} },
     { 87, {} },
+    { 88, {} },
 };
 
 /// A bend in the wave gives a click away sooner than a step does.
@@ -43,18 +58,19 @@ float sharpestBend(std::span<const float> sound) {
 // Nothing may be sharper than the sound itself with the control at either end, but for what a fade of 64 samples adds.
 // Taken in one sample, most of these controls reach a third of the level.
 TEST(Modules, MoveEveryControlWithoutAClick) {
-    const auto tone = sine(110.0, 48000.0, 64 * 150, 0.5);
     for (const Setting& setting : settings) {
-        const int count = findModule(setting.type)->describe()->get_nbr_param();
-        for (int control = 0; control < count; ++control) {
+        const std::size_t hold = setting.slicesBetweenMoves, count = 9 * hold;
+        const auto tone = sine(110.0, 48000.0, static_cast<int>(64 * count), 0.5);
+        const int controls = findModule(setting.type)->describe()->get_nbr_param();
+        for (int control = 0; control < controls; ++control) {
             if (std::ranges::find(setting.except, control) != setting.except.end()) continue;
             const auto play = [&](float from, float to) {
                 ModulePlayer player(setting.type, 48000.0);
                 for (const auto& [index, value] : setting.values)
                     if (index != control) player.setNatural(index, value);
                 std::vector<float> sound;
-                for (std::size_t slice = 0; slice < 150; ++slice) {
-                    if (slice % 17 == 0) player.set(control, slice / 17 % 2 == 0 ? from : to);
+                for (std::size_t slice = 0; slice < count; ++slice) {
+                    if (slice % hold == 0) player.set(control, slice / hold % 2 == 0 ? from : to);
                     const auto played = player.play(std::span(tone).subspan(64 * slice, 64));
                     sound.insert(sound.end(), played.begin(), played.end());
                 }
