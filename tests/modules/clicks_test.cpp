@@ -24,6 +24,8 @@ const std::vector<Setting> settings = {
     { 64, { { 1, 4.0 } } },
     { 65, {} },
     { 66, { { 7, 2.0 } } },
+    { 67, {} },
+    { 68, {} },
     { 69, { { 0, 4.0 } } },
     { 70, {} },
     { 71, { { 3, 0.6 }, { 6, 3.0 } } },
@@ -45,6 +47,8 @@ const std::vector<Setting> settings = {
     { 86, {} },
     { 87, {} },
     { 88, {} },
+    { 89, { { 0, 1.0 } } },
+    { 90, { { 0, 1.0 } } },
 };
 
 /// A bend in the wave gives a click away sooner than a step does.
@@ -66,10 +70,10 @@ TEST(Modules, MoveEveryControlWithoutAClick) {
             if (std::ranges::find(setting.except, control) != setting.except.end()) continue;
             const auto play = [&](float from, float to) {
                 ModulePlayer player(setting.type, 48000.0);
-                for (const auto& [index, value] : setting.values)
-                    if (index != control) player.setNatural(index, value);
                 std::vector<float> sound;
                 for (std::size_t slice = 0; slice < count; ++slice) {
+                    for (const auto& [index, value] : setting.values)  // once there is sound that a freeze can hold
+                        if (slice == 10 && index != control) player.setNatural(index, value);
                     if (slice % hold == 0) player.set(control, slice / hold % 2 == 0 ? from : to);
                     const auto played = player.play(std::span(tone).subspan(64 * slice, 64));
                     sound.insert(sound.end(), played.begin(), played.end());
