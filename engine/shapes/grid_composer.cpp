@@ -571,7 +571,9 @@ KELO_SHAPE Composer::WLM_create_curve_ORIG_and_STAR(Steps& first, int codeA, Ste
     if (isSmooth(style)) {
         const auto sum = static_cast<std::uint32_t>(grid::patternOf(codeB) + grid::patternOf(codeA)) +
                          static_cast<std::uint32_t>(star.Code) + static_cast<std::uint32_t>(first.Code);
-        finish.turns = GridRandom(sum * 17u + 884u).next().below(40);
+        // The sum may overflow, so it is unsigned; as a seed it has a sign, like every other one.
+        const auto seed = static_cast<std::int32_t>(sum * 17u + 884u);
+        finish.turns = GridRandom(static_cast<std::uint64_t>(seed)).next().below(40);
     }
     return vary(WLM_create_curve_LOCKED_STAR(star, codeB, finish, style, isSmooth(style), curves), selector, window,
                 nestedCode);

@@ -57,8 +57,8 @@ TEST(GridComposer, DrawsTheSameCurvesForEver) {
     constexpr std::uint64_t recorded[8][3] = {
         { 0xb54aa24d93b8a169, 0x86762577300665f2, 0x8624ce6f36cd87fe },
         { 0x925d1c734f6fb343, 0x413eeea365edd160, 0x4a65c200cfb0a446 },
-        { 0x9a28b1b8b8d8178b, 0xf0120156ff2f657c, 0xb01aeb25f20868b4 },
-        { 0x88746c19e95a2f58, 0x1e5e6d8e7e38a34b, 0x1b44cc269fa75696 },
+        { 0x9a28b1b8b8d8178b, 0xf0120156ff2f657c, 0x9d7984b5ea17d7cf },
+        { 0x88746c19e95a2f58, 0x1e5e6d8e7e38a34b, 0xf9ff1bc61db462fa },
         { 0xe3b4204eebf71c2c, 0x0d09fdd0f907c893, 0x6dc2ffbf45d4ca59 },
         { 0x536c619fa7c79b65, 0x19a68a49fb1c8cca, 0xb6d4c1346396f133 },
         { 0xd57767caf0270614, 0xedf951477c87017f, 0xc933fa2e8069fce2 },
