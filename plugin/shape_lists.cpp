@@ -85,6 +85,8 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
                     processor.post(report::ShapeUndoStored{ .isStored = undoCopy == UndoCopy::store });
             }
             if (edit.selected >= 0) chain.selectShape(*live, edit.selected);
+            // The knob that moves it may have been turned since, and would take it away again.
+            if (edit.morph) chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(live, InputSlot::morph, *edit.morph);
             if (isShown)
                 for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
         }

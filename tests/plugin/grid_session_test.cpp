@@ -85,6 +85,16 @@ TEST_F(GridSessions, EndAsTheirButtonSays) {
     EXPECT_TRUE(areSame(shapes(), own, 3)) << "added behind the own ones";
 }
 
+TEST_F(GridSessions, CancelledLeadBackToTheShapeThatWasShown) {
+    tell(command::SelectShape{ gate, 1 });
+    begin();
+    tell(command::DragSlot{ gate, InputSlot::morph, 0.9f }, command::ReleaseSlot{ gate, InputSlot::morph, 0.9f });
+    play(500);
+    tell(command::StartGrid{ .generator = gate, .isOn = false, .isCancelled = true });
+    play(500);  // the knob glides
+    EXPECT_EQ(generator(gate).currentShape(), 1) << "wherever its knob has been turned meanwhile";
+}
+
 TEST_F(GridSessions, EndWithWhateverTakesTheEditorAway) {
     for (const bool hasChosen : { false, true }) {
         setShapes(gate, own);
