@@ -186,8 +186,8 @@ void KELO_GUI_PRESET::pressLock(bool isRight) {
     context.prompts.confirm(*this, "Apply Morph Creation?", "Click OK to proceed with creating loaded Morphs.",
                             [this](bool isOk) {
                                 if (lockButton.mode != 1) return;
-                                if (isOk) tellParent(*this, EditorCommand::applyMorphs);
-                                lockButton.set(isOk ? 0 : 2);
+                                if (isOk) return createMorph();
+                                lockButton.set(2);
                                 lockChanged();
                             });
 }
@@ -205,6 +205,15 @@ void KELO_GUI_PRESET::lockChanged() {
     ticks.wake();
 }
 
+/// The engine lets go of the collected shapes when it has used them. To drop them here would come first.
+void KELO_GUI_PRESET::createMorph() {
+    tellParent(*this, EditorCommand::applyMorphs);
+    lockButton.set(0);
+    tellParent(*this, EditorCommand::lockOff);
+    resized();
+    ticks.wake();
+}
+
 void KELO_GUI_PRESET::pressLearn(const juce::ModifierKeys& keys) {
     if (keys.isAnyModifierKeyDown() || keys.isPopupMenu()) {
         keepMidiLearn = !keepMidiLearn;
@@ -218,11 +227,7 @@ void KELO_GUI_PRESET::pressLearn(const juce::ModifierKeys& keys) {
 }
 
 void KELO_GUI_PRESET::pressMorph(Area area) {
-    if (area == Area::createMorph) {
-        tellParent(*this, EditorCommand::applyMorphs);
-        lockButton.set(0);
-        return lockChanged();
-    }
+    if (area == Area::createMorph) return createMorph();
     const auto free = std::ranges::find(thumbnailLoaded, false);
     if (free == thumbnailLoaded.end()) return;
     tellParent(*this, EditorCommand::captureMorph);

@@ -95,6 +95,7 @@ private:
     void lockChanged();
     void pressLearn(const juce::ModifierKeys& keys);
     void pressMorph(Area area);
+    void createMorph();
     void showSide(bool isHelp, bool isSettings);
     void rememberHelp(bool isOpen);
     void setMeterLayout(int layout);

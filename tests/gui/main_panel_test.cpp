@@ -1,0 +1,65 @@
+// What panels of the window do together with the engine.
+
+#include "gui/main_panel.h"
+#include "tests/plugin/editor_rig.h"
+#include "tests/support/window_rig.h"
+
+namespace tovex {
+namespace {
+
+struct MorphRow : EditorTest {
+    void SetUp() override {
+        EditorTest::SetUp();
+        context.emplace(EditorContext{ prompts, files, plugin->fx_chain.host.HOST_PARAMS });
+        main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
+        main->setSize(1000, 400);
+        main->COMMAND_execute_GUI_POST(reports);
+    }
+    void TearDown() override {
+        main.reset();
+        context.reset();
+        EditorTest::TearDown();
+    }
+    /// At a distance from LOCK, and then all that follows from it.
+    void click(int pixels) {
+        KELO_GUI_PRESET& strip = main->presetPanel;
+        const int lock = strip.getWidth() - 4 * strip.getHeight();
+        strip.mouseDown(test::mouseAt(strip, juce::Point(lock + pixels, strip.getHeight() / 2).toFloat()));
+        for (int round = 0; round < 3; ++round) {  // an answer to a question comes with a message of its own
+            test::pumpMessages();
+            std::vector<CommandRecord> commands;
+            main->fill_all_posts(commands);
+            for (CommandRecord& each : commands) ASSERT_TRUE(plugin->ring_gui_to_engine.push(each));
+            hear();
+            main->COMMAND_execute_GUI_POST(reports);
+        }
+    }
+
+    test::PreparedPrompts prompts;
+    FileWorker files;
+    std::optional<EditorContext> context;
+    std::unique_ptr<KELO_GUI_MAIN> main;
+};
+
+TEST_F(MorphRow, MakesAMorphOfTheShapesThatItHasCollected) {
+    constexpr int lock = 10, create = -30, add = -440;
+    const auto shapes = generator(gate).SG_LFO_SHAPE.size();
+    for (const int apply : { create, lock }) {  // LOCK asks first
+        SCOPED_TRACE(apply);
+        const auto before = generator(gate).SG_LFO_SHAPE.size();
+        click(lock);
+        click(add);
+        click(apply);
+        EXPECT_EQ(generator(gate).SG_LFO_SHAPE.size(), before + 1);
+    }
+    EXPECT_EQ(prompts.asked.size(), 1);
+
+    prompts.isOk = false;
+    click(lock);
+    click(add);
+    click(lock);
+    EXPECT_EQ(generator(gate).SG_LFO_SHAPE.size(), shapes + 2) << "declined";
+}
+
+}  // namespace
+}  // namespace tovex
