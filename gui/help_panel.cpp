@@ -48,7 +48,8 @@ void KELO_HELP::frame(float seconds) {
 
 void KELO_HELP::paint(juce::Graphics& g) {
     const bool hasBadge = !plainMode && badge.value < 1.0f;
-    if (hasBadge || change.value < 1.0f) ticks.wake();
+    const float wanted = hasText && isWanted ? 1.0f : 0.0f;
+    if (hasBadge || change.value < 1.0f || visibility.value != wanted) ticks.wake();
     g.fillAll(panelColour::screen);
     const auto area = getLocalBounds().toFloat();
     if (hasBadge) {

@@ -65,11 +65,15 @@ void KELO_VUMETER::setHostStopped(bool stopped) {
 }
 
 void KELO_VUMETER::frame(float seconds) {
-    if (!isSeen(*this)) return ticks.sleep();  // the next level wakes it again
+    if (!isSeen(*this)) return ticks.sleep();  // paint wakes it again
     meter.step(seconds);
     hover.step(hovered, seconds);
     if (look() != painted) repaint();
-    if (meter.isAtRest() && hover.value == (hovered ? 1.0f : 0.0f)) ticks.sleep();
+    if (isAtRest()) ticks.sleep();
+}
+
+bool KELO_VUMETER::isAtRest() const {
+    return meter.isAtRest() && hover.value == (hovered ? 1.0f : 0.0f);
 }
 
 KELO_VUMETER::Look KELO_VUMETER::look() const {
@@ -88,6 +92,7 @@ KELO_VUMETER::Look KELO_VUMETER::look() const {
 }
 
 void KELO_VUMETER::paint(juce::Graphics& g) {
+    if (!isAtRest()) ticks.wake();  // after a time out of sight, too: the song may have ended meanwhile
     painted = look();
     g.fillAll(panelColour::screen);
     const auto area = getLocalBounds().toFloat();

@@ -49,6 +49,7 @@ private:
         bool operator==(const Look&) const = default;
     };
     Look look() const;
+    bool isAtRest() const;
     void frame(float seconds);
     void paintScale(juce::Graphics& g, float readings) const;
 

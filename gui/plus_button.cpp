@@ -29,7 +29,7 @@ void KELO_FX_LOAD::frame(float seconds) {
 }
 
 void KELO_FX_LOAD::paint(juce::Graphics& g) {
-    if (intro.value < 1.0f) ticks.wake();
+    if (intro.value < 1.0f || glow.value > 0.0f) ticks.wake();
     const float diameter = static_cast<float>(getWidth()) / 3.0f;
     const float turn = std::pow(wobble, 0.88f) * 2.0f * std::numbers::pi_v<float>;
     const auto middle = centre().translated(0.0f, hovered ? 0.04f * std::sin(turn) * diameter : 0.0f);

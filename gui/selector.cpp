@@ -149,10 +149,7 @@ void KELO_SG_SELECTOR::mouseDown(const juce::MouseEvent& press) {
     } else if (mode == SelectorMode::list) {
         if (!items.isEmpty()) showList();
     } else if (press.x > getWidth() / 4) {  // left of it stand the arrows
-        if (items.isEmpty())
-            tellParent(*this, EditorCommand::openPresetMenu);
-        else
-            show_preset_menu();
+        show_preset_menu();
     }
 }
 

@@ -3,6 +3,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "gui/editor_command.h"
 #include "gui/look.h"
+#include "gui/on_screen.h"
 
 #include <cmath>
 #include <numbers>
@@ -96,12 +97,6 @@ void KELO_SETTINGS::frame(float seconds) {
     repaint();
 }
 
-void KELO_SETTINGS::setPreference(int index, bool on) {
-    if (index < 0 || index >= Preference::count) return;
-    auto& option = *options[static_cast<std::size_t>(index)];
-    if (std::exchange(option.state, on) != on) option.repaint();
-}
-
 void KELO_SETTINGS::handleCommandMessage(int command) {
     if (EditorCommand::isHelp(command)) return tellParent(*this, command);
     if (command < 0 || command >= Preference::count) return;
@@ -145,6 +140,7 @@ void KELO_SETTINGS::paint(juce::Graphics& g) {
 
 KELO_PREFERENCE_SHOW::KELO_PREFERENCE_SHOW()
     : ticks([this](float seconds) {
+          if (!isSeen(*this)) return ticks.sleep();  // paint wakes it again
           gearPhase = std::fmod(gearPhase + 2.5f * seconds, 2.0f);
           repaint();
       }) {
@@ -152,6 +148,7 @@ KELO_PREFERENCE_SHOW::KELO_PREFERENCE_SHOW()
 }
 
 void KELO_PREFERENCE_SHOW::paint(juce::Graphics& g) {
+    if (hovered) ticks.wake();
     const float width = static_cast<float>(getWidth());
     const auto ground = open ? panelColour::menuHighlight : panelColour::screen;
     const auto lit = juce::Colour(open ? 0xfff8f8f8 : 0xff949494),

@@ -12,7 +12,6 @@ public:
     explicit KELO_SETTINGS(EditorContext& context);
 
     void open();  // begins the movement with which the panel appears
-    void setPreference(int index, bool on);
 
     void paint(juce::Graphics& g) override;
     void resized() override;

@@ -129,6 +129,43 @@ TEST(Help, ShowsATextOnceAndAgainAfterAPause) {
     }
 }
 
+TEST(HiddenWidgets, FadeOnWhenTheyAreSeenAgain) {
+    const test::WindowRig rig;
+    juce::Component window;
+    window.setVisible(true);
+    const auto pumpFor = [](juce::uint32 milliseconds) {
+        const auto start = juce::Time::getMillisecondCounter();
+        test::pumpUntil([&] { return juce::Time::getMillisecondCounter() - start >= milliseconds; });
+    };
+    const auto expectRest = [&](juce::Component& widget, const std::function<void()>& begin,
+                                const std::function<void()>& end) {
+        window.addAndMakeVisible(widget);
+        widget.setSize(200, 40);
+        const auto isBlack = [&] {
+            const auto picture = widget.createComponentSnapshot(widget.getLocalBounds().withTrimmedBottom(1));
+            for (int y = 0; y < picture.getHeight(); ++y)
+                for (int x = 0; x < picture.getWidth(); ++x)
+                    if (picture.getPixelAt(x, y) != juce::Colours::black) return false;
+            return true;
+        };
+        begin();
+        pumpFor(250);
+        EXPECT_FALSE(isBlack());
+        window.setVisible(false);
+        end();
+        pumpFor(50);
+        window.setVisible(true);
+        EXPECT_TRUE(test::pumpUntil(isBlack));
+    };
+    KELO_HELP help;
+    help.plainMode = true;
+    expectRest(
+        help, [&] { help.set_Current_Help("How loud", 1); }, [&] { help.set_Current_Help("", -1); });
+    KELO_VUMETER meter(KELO_VUMETER::output);
+    expectRest(
+        meter, [&] { meter.setLevels(0.1f, 0.1f); }, [] {});
+}
+
 TEST(Settings, SendWhatWasSwitchedAndTheFolderThatWasChosen) {
     test::WindowRig rig;
     test::Listener parent;
