@@ -58,7 +58,19 @@ constexpr float formantHz[3][10][3] = {
 ColorMeDesc::ColorMeDesc() : ModuleDesc(identity) {}
 ColorMe::ColorMe(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
+void ColorMe::slowDownHighPeaks() noexcept {
+    const double now = states.get_val_end(resonance), target = states.get_val_tgt(resonance);
+    const bool isHigh = std::max(now, target) > 0.7;
+    if (isHigh == isSlow) return;
+    isSlow = isHigh;
+    states.set_ramp_time(resonance, isHigh ? 0.05 : 0.01);
+    if (!isHigh) return;
+    states.set_val(resonance, now);  // ends the fast glide, which would go on
+    states.set_val(resonance, target);
+}
+
 void ColorMe::update(Groups) noexcept {
+    slowDownHighPeaks();
     const float peakGain = static_cast<float>(value(resonance)), q = static_cast<float>(value(selectivity));
     const float ratio = dsp::fastExp2(static_cast<float>(value(transpose)) / 12.0f);
 

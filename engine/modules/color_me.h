@@ -25,6 +25,8 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
+    /// Wide peaks above 28 dB hold the tone beside them, too. Where they move as fast as others, it bursts out.
+    void slowDownHighPeaks() noexcept;
 
     /// Resonances that are added to the sound, one in each lane.
     class Formants {
@@ -60,6 +62,7 @@ private:
     };
 
     double sampleRate = 44100.0;
+    bool isSlow = false;
     dsp::Glide inputGain;
     // Left and right of the first formant stand beside those of the second, which follows some samples behind.
     Formants firstTwo, third;

@@ -18,6 +18,7 @@ struct Setting {
 
 const std::vector<Setting> settings = {
     { 60, { { 0, 0.5 }, { 5, 4.0 } } },
+    { 60, { { 2, 4.0 } }, {}, 60 },  // high peaks take 50 ms to rise and fall
     { 61, { { 0, 0.25 }, { 2, -4.0 } } },
     { 62, { { 2, 0.01 }, { 3, 0.5 } } },
     { 63, { { 0, 4.0 } } },
