@@ -60,6 +60,10 @@ struct SmallChain {
         std::fill_n(left, samples, input);
         std::fill_n(right, samples, input);
         std::fill_n(triggers, 67, 0);
+        playWhatIsThere(samples, start, stopped);
+    }
+    /// The same for the sound and the triggers that are there.
+    void playWhatIsThere(int samples = 64, int start = 0, bool stopped = false) {
         audio = {};
         audio.left = left, audio.right = right, audio.dry_left = dry, audio.dry_right = dry;
         audio.grid_trigger_record = triggers, audio.info = &transport;
