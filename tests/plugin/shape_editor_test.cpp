@@ -75,11 +75,9 @@ struct ShapeEditorHand : EditorTest {
     void closeWindow() {
         main.reset();
         sendPosts();
+        hear();  // no hand opens the next one before the engine has obeyed this one
         plugin->editor_alive = false;
-        for (int i = 0; i < 20; ++i) {  // no hand opens the next one sooner
-            play();
-            juce::Thread::sleep(1);
-        }
+        play();
     }
     void sendPosts() {
         std::vector<CommandRecord> commands;
