@@ -138,7 +138,6 @@ void Platitude::clear() noexcept {
     plate.clear_buffers();
     offsetFilter.clear_buffers();
     for (Side& side : sides) side.line.clear_buffers();
-    wasFlushed = false;
     areReflectionsOld = true;
     fadePosition = fadeLength = 0;
 }

@@ -63,8 +63,8 @@ bool acts(const EffectType& type, int control, SG& curve) {
             for (auto& player : players) player->set(i, value);
         }
         for (std::size_t i = 0; i < players.size(); ++i) {
-            players[i]->set(control, places[i]);
-            if (type.type == 13) players[i]->set("Export", 0.0f);  // it would write files and open their folder
+            players[i]->set(control, round % 4 == 3 ? 0.0f : places[i]);  // some act when they are pressed again
+            if (type.type == 13) players[i]->set("Export", 0.0f);         // it would write files and open their folder
         }
 
         std::vector<float> left(roundLength), right(roundLength);

@@ -174,6 +174,22 @@ TEST(PlateRoom, AnswersAfterItsPreDelayWithTheReflectionsAskedFor) {
     for (std::size_t i = 0; i < narrow[0].size(); ++i) ASSERT_NEAR(narrow[0][i], narrow[1][i], 1e-6);
 }
 
+// The switch that empties the room may have been left on by whoever saved the preset.
+TEST(PlateRoom, FreezesWhatSoundsAfterALoad) {
+    enum { dry, early, freeze = 18, flush };
+    double levels[2];
+    for (const int isLeftOn : { 0, 1 }) {
+        ModulePlayer player = playerOf(88, 48000.0, { { dry, 0.0 }, { early, 0.0 }, { flush, 1.0 * isLeftOn } });
+        player.clear();
+        const std::vector<float> tone = sine(700.0, 48000.0, 48000), silence(48000);
+        player.play(tone);
+        Settings(*findModule(88)).set(player, freeze, 1.0);
+        player.play(silence);
+        levels[isLeftOn] = rmsDb(player.play(silence));
+    }
+    EXPECT_NEAR(levels[1], levels[0], 0.1);
+}
+
 TEST(Flanger, PlaysItsVoiceAtTheDelaySet) {
     enum { speed, depth, delay, feedback, mix = 8, oversampling = 10 };
     for (double rate : sampleRates)
