@@ -331,7 +331,10 @@ void KELOAudioProcessor::update_midiauto(bool save) {
 void KELOAudioProcessor::serve() {
     std::unique_ptr<PresetLoad> spent;
     while (spentLoads.pop(spent)) spent.reset();
-    grant(wishes.exchange(0, std::memory_order_acquire));
+    const int granted = wishes.exchange(0, std::memory_order_acquire);
+    grant(granted);
+    // A stroke that the window before has drawn in its last moment may still wait here.
+    const bool mustShowAgain = (granted & greetWindow) != 0 && commandsForService.size() > 0;
     CommandRecord command;
     while (commandsForService.pop(command)) {
         const CommandRow* const row = command->pending ? findCommand(command->code) : nullptr;
@@ -350,6 +353,7 @@ void KELOAudioProcessor::serve() {
         }
         command.reset();
     }
+    if (mustShowAgain) sendEditedGenerator();
     for (PresetCall call; presetCalls.pop(call);) {
         callMidiPreset(call);
         openPresetCalls.fetch_sub(1, std::memory_order_release);

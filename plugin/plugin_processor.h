@@ -235,6 +235,7 @@ private:
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;
     std::uint32_t noticed_window = 0;  // see EditorPresence
     int noticed_loads = 0;
+    bool mustGreet = false;
     bool post_541_pending = true;
     std::atomic<int> wishes{ 0 };
     std::atomic<int> open_service_commands{ 0 };

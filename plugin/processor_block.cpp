@@ -135,6 +135,7 @@ void KELOAudioProcessor::serveEditor(bool hasPaused, bool isPlaying) noexcept {
     noticeEditor();
     fx_chain.HOST_PARAM_update_from_host(hasPaused, isPlaying);
     COMMAND_RING_Main_POST_Routine_ENGINE(true);
+    if (std::exchange(mustGreet, false)) ask(greetWindow);  // behind the last commands of the window before
 }
 
 bool KELOAudioProcessor::hasPausedFor(std::uint32_t ms) const noexcept {
@@ -316,7 +317,8 @@ void KELOAudioProcessor::noticeEditor() noexcept {
     if (!isOpen) return;
     if (window != lastWindow) {
         post_541_pending = fx_chain.midi.MIDIMAP_CHANGED = false;  // part of the greeting
-        return ask(greetWindow);
+        mustGreet = true;
+        return;
     }
     if (std::exchange(post_541_pending, false)) postPresetPanel();
     if (std::exchange(fx_chain.midi.MIDIMAP_CHANGED, false)) ask(sendMidiMap);

@@ -203,6 +203,28 @@ TEST_F(EditorCommands, EveryWindowIsToldEverything) {
     }
 }
 
+TEST_F(EditorCommands, TheNextWindowShowsWhatTheLastOneDidAsItClosed) {
+    tell(command::OpenShapeEditor{ gate });
+    const auto& editor = plugin->fx_chain.editor;
+    for (int round = 1; round <= 20; ++round) {
+        const float speed = 1.0f + static_cast<float>(round);
+        for (int i = 0; i < 20; ++i) ASSERT_TRUE(send(*plugin, command::ForgetShapeUndo{ gate }));
+        ASSERT_TRUE(send(*plugin, command::SetShapeSpeed{ gate, 0, speed, round, editor.LOADS, plugin->shape_lists }));
+        plugin->editor_alive = false;
+        plugin->editor_alive = true;
+        reports.clear();
+        const auto isShown = [&] {
+            const auto* const shown = sentWith<report::GeneratorOpened, SG>();
+            return shown != nullptr && shown->SG_LFO_SHAPE.front().speed == speed;
+        };
+        for (int i = 0; i < 2000 && !isShown(); ++i) {
+            play();
+            juce::Thread::sleep(1);
+        }
+        ASSERT_TRUE(isShown()) << round;
+    }
+}
+
 TEST_F(EditorCommands, AProjectThatLoadsIsShownInTheOpenEditor) {
     const auto state = stateOf(*plugin);
     tell(command::OpenShapeEditor{ gate });
