@@ -60,10 +60,9 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
                .preferences = readPreferences() },
       ticks(
           [this](float) {
-              if (isOnScreen(*this))
-                  tick();
-              else
-                  ticks.sleep();
+              if (!isOnScreen(*this)) return ticks.sleep();
+              tick();
+              beat.standIn();
           },
           FrameTicks::Turn::first) {
     setLookAndFeel(&PopupMenuLookAndFeel::shared());

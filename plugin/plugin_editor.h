@@ -4,6 +4,7 @@
 
 #include "gui/dropped_file.h"
 #include "gui/main_panel.h"
+#include "gui/screen_beat.h"
 #include "gui/window_prompts.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -56,6 +57,7 @@ private:
     juce::ComponentBoundsConstrainer size_constrainer;
     std::vector<CommandRecord> commands;  // in the order in which they were posted; a full ring leaves some here
     std::vector<CommandRecord> reports;
+    ScreenBeat beat{ *this };
     FrameTicks ticks;
 
     struct KeyState {

@@ -119,5 +119,30 @@ TEST_F(Editor, IgnoresReportsThatMakeNoSense) {
     window->createComponentSnapshot(window->getLocalBounds());
 }
 
+#ifdef _WIN32
+
+/// Wine has no beat that would ask for new pictures, and some Windows machines have none either.
+TEST_F(Editor, GoesOnDrawingWhereTheScreenGivesNoBeat) {
+    struct Picture : juce::Component {
+        void paint(juce::Graphics&) override { ++drawn; }
+        int drawn = 0;
+    };
+    KELOAudioProcessor plugin;
+    const auto window = open(plugin);
+    Picture picture;
+    window->addAndMakeVisible(picture);
+    picture.setBounds(0, 0, 20, 20);
+    window->addToDesktop(0);
+    window->setVisible(true);
+    ASSERT_TRUE(test::pumpUntil([&] { return picture.drawn > 0; }));
+    for (int round = 0; round < 3; ++round) {
+        const int before = picture.drawn;
+        picture.repaint();
+        ASSERT_TRUE(test::pumpUntil([&] { return picture.drawn > before; }));
+    }
+}
+
+#endif
+
 }  // namespace
 }  // namespace tovex
