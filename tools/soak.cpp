@@ -202,7 +202,9 @@ int run(int argc, char** argv) {
     const auto home = juce::File::createTempFile("soak");
     if (!home.createDirectory().wasOk()) return 1;
     Paths::moveTo(home);
+#if !JUCE_WINDOWS
     setenv("PATH", "", 1);  // the windows may ask for a file manager
+#endif
 
     std::mt19937 random(seed);
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;

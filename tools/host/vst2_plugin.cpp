@@ -5,6 +5,10 @@
 #include <cstring>
 #include <vector>
 
+#if JUCE_WINDOWS
+#include <windows.h>
+#endif
+
 // JUCE's headers declare an AEffect of their own.
 namespace vst2 {
 #include <pluginterfaces/fst/aeffect.h>
@@ -162,6 +166,31 @@ private:
 };
 
 #if JUCE_LINUX
+
+/// The place in the host's window that the plug-in's goes into.
+class Frame : public juce::XEmbedComponent {
+public:
+    Frame() : XEmbedComponent(true, false) {}
+    void* handle() { return reinterpret_cast<void*>(getHostWindowID()); }
+    /// Before the plug-in closes its window: JUCE would look for it later, and the X server ends whoever does.
+    void letGo() { removeClient(); }
+};
+
+#elif JUCE_WINDOWS
+
+class Frame : public juce::HWNDComponent {
+public:
+    Frame() {
+        setHWND(CreateWindowExW(0, L"STATIC", L"", WS_POPUP | WS_CLIPCHILDREN, 0, 0, 1, 1, nullptr, nullptr, nullptr,
+                                nullptr));
+    }
+    void* handle() { return getHWND(); }
+    void letGo() {}
+};
+
+#endif
+
+#if JUCE_LINUX || JUCE_WINDOWS
 /// The plug-in's window within the host's.
 class Vst2Editor : public juce::AudioProcessorEditor, private juce::Timer {
 public:
@@ -173,7 +202,10 @@ public:
         if (area != nullptr) setSize(area->right - area->left, area->bottom - area->top);
         startTimerHz(30);
     }
-    ~Vst2Editor() override { effect->dispatcher(effect, effEditClose, 0, 0, nullptr, 0.0f); }
+    ~Vst2Editor() override {
+        frame.letGo();
+        if (isOpen) effect->dispatcher(effect, effEditClose, 0, 0, nullptr, 0.0f);
+    }
 
     void resized() override { frame.setBounds(getLocalBounds()); }
 
@@ -181,12 +213,12 @@ private:
     /// Opens at the first call: the plug-in talks to the X server by itself, which must have heard of the frame by
     /// then.
     void timerCallback() override {
-        void* const place = isOpen ? nullptr : reinterpret_cast<void*>(frame.getHostWindowID());
+        void* const place = isOpen ? nullptr : frame.handle();
         effect->dispatcher(effect, std::exchange(isOpen, true) ? effEditIdle : effEditOpen, 0, 0, place, 0.0f);
     }
 
     vst2::AEffect* effect;
-    juce::XEmbedComponent frame{ true, false };
+    Frame frame;
     bool isOpen = false;
 };
 #endif
@@ -250,7 +282,7 @@ void Vst2Plugin::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer
 }
 
 bool Vst2Plugin::hasEditor() const {
-#if JUCE_LINUX
+#if JUCE_LINUX || JUCE_WINDOWS
     return (library->effect->flags & effFlagsHasEditor) != 0;
 #else
     return false;
@@ -258,7 +290,7 @@ bool Vst2Plugin::hasEditor() const {
 }
 
 juce::AudioProcessorEditor* Vst2Plugin::createEditor() {
-#if JUCE_LINUX
+#if JUCE_LINUX || JUCE_WINDOWS
     auto* const editor = new Vst2Editor(*this, library->effect);
     library->window = editor;
     return editor;
