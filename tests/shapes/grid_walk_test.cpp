@@ -97,8 +97,9 @@ TEST(GridWalk, KeepsWhatSoundedAtTheClick) {
                 grid.walk.preview(level, code + 1 - 2 * (code % 2), true);
             }
             grid.walk.choose(code);
-            if (level < 2 || run % 2 != 0)
+            if (level < 2 || run % 2 != 0) {
                 EXPECT_TRUE(drawsLike(grid.shapes.back(), heard)) << "chosen on level " << level;
+            }
         }
     }
 }
