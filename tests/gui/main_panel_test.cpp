@@ -10,7 +10,8 @@ namespace {
 struct MorphRow : EditorTest {
     void SetUp() override {
         EditorTest::SetUp();
-        context.emplace(EditorContext{ prompts, files, plugin->fx_chain.host.HOST_PARAMS });
+        files.emplace();
+        context.emplace(EditorContext{ prompts, *files, plugin->fx_chain.host.HOST_PARAMS });
         main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
         main->setSize(1000, 400);
         main->COMMAND_execute_GUI_POST(reports);
@@ -18,6 +19,7 @@ struct MorphRow : EditorTest {
     void TearDown() override {
         main.reset();
         context.reset();
+        files.reset();  // its thread may still look for the folders of this test
         EditorTest::TearDown();
     }
     /// At a distance from LOCK, and then all that follows from it.
@@ -36,7 +38,7 @@ struct MorphRow : EditorTest {
     }
 
     test::PreparedPrompts prompts;
-    FileWorker files;
+    std::optional<FileWorker> files;
     std::optional<EditorContext> context;
     std::unique_ptr<KELO_GUI_MAIN> main;
 };

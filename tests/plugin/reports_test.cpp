@@ -21,7 +21,8 @@ struct Reports : EditorTest {
         play();
         plugin->editor_alive = true;
         hear();  // what a new window is greeted with
-        context.emplace(EditorContext{ prompts, files, plugin->fx_chain.host.HOST_PARAMS });
+        files.emplace();
+        context.emplace(EditorContext{ prompts, *files, plugin->fx_chain.host.HOST_PARAMS });
         main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
         main->setVisible(true);
         main->setSize(748, 300);
@@ -32,6 +33,7 @@ struct Reports : EditorTest {
     void TearDown() override {
         main.reset();
         context.reset();
+        files.reset();  // its thread may still look for the folders of this test
         EditorTest::TearDown();
     }
 
@@ -76,7 +78,7 @@ struct Reports : EditorTest {
 
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     test::PreparedPrompts prompts;
-    FileWorker files;
+    std::optional<FileWorker> files;
     std::optional<EditorContext> context;
     std::unique_ptr<KELO_GUI_MAIN> main;
 };

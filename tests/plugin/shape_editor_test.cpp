@@ -51,11 +51,13 @@ std::vector<Wanted*> childrenOf(juce::Component& parent) {
 struct ShapeEditorHand : EditorTest {
     void SetUp() override {
         EditorTest::SetUp();
-        context = std::make_unique<EditorContext>(prompts, files, plugin->fx_chain.host.HOST_PARAMS);
+        files.emplace();
+        context = std::make_unique<EditorContext>(prompts, *files, plugin->fx_chain.host.HOST_PARAMS);
         openWindow();
     }
     void TearDown() override {
         closeWindow();
+        files.reset();  // its thread may still look for the folders of this test
         EditorTest::TearDown();
     }
 
@@ -154,7 +156,7 @@ struct ShapeEditorHand : EditorTest {
     }
 
     test::PreparedPrompts prompts;
-    FileWorker files;
+    std::optional<FileWorker> files;
     std::unique_ptr<EditorContext> context;
     POST_COMMAND posts;
     std::unique_ptr<KELO_GUI_MAIN> main;

@@ -22,7 +22,8 @@ Wanted* childOf(juce::Component& parent) {
 struct TileRates : EditorTest {
     void SetUp() override {
         EditorTest::SetUp();
-        context = std::make_unique<EditorContext>(prompts, files, plugin->fx_chain.host.HOST_PARAMS);
+        files.emplace();
+        context = std::make_unique<EditorContext>(prompts, *files, plugin->fx_chain.host.HOST_PARAMS);
         main = std::make_unique<KELO_GUI_MAIN>(*context, 2.5f);
         main->setSize(1000, 423);
         tell(command::OpenShapeEditor{ .generator = gate });
@@ -33,6 +34,7 @@ struct TileRates : EditorTest {
     }
     void TearDown() override {
         main.reset();
+        files.reset();  // its thread may still look for the folders of this test
         EditorTest::TearDown();
     }
 
@@ -71,7 +73,7 @@ struct TileRates : EditorTest {
     std::vector<float> inEngine() const { return speedsOf(generator(gate).SG_LFO_SHAPE); }
 
     test::PreparedPrompts prompts;
-    FileWorker files;
+    std::optional<FileWorker> files;
     std::unique_ptr<EditorContext> context;
     std::unique_ptr<KELO_GUI_MAIN> main;
 };
