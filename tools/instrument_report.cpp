@@ -63,7 +63,7 @@ Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Tu
     while (plugins.size() < sounds.size()) plugins.push_back(std::make_unique<KELOAudioProcessor>());
     const auto document = readPresetText(juce::String::fromUTF8(preset.data(), static_cast<int>(preset.size())));
     Heard heard(sounds.size());
-    std::vector<std::jthread> listeners;
+    std::vector<std::thread> listeners;
     for (std::size_t i = 0; i < sounds.size(); ++i)
         listeners.emplace_back([&, i] {
             KELOAudioProcessor& plugin = *plugins[i];
@@ -78,7 +78,7 @@ Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Tu
             settings.bpm = sounds[i].bpm;
             heard[i] = withoutStart(render(plugin, sounds[i].dry, settings).sound, sounds[i].bpm);
         });
-    listeners.clear();
+    for (std::thread& listener : listeners) listener.join();
     return heard;
 }
 
