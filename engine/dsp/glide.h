@@ -35,6 +35,22 @@ struct Ramp {
     float next() noexcept { return value += step; }
 };
 
+/// Lets in a sound that is there already when its effect begins. All at once it would strike a low corner, or go round
+/// in a loop as a step.
+class FadeIn {
+public:
+    explicit FadeIn(double samples = 64.0) noexcept { takeTime(samples); }
+
+    void takeTime(double samples) noexcept { step = static_cast<float>(1.0 / samples); }
+    void restart() noexcept { level = 0.0f; }
+    void skip() noexcept { level = 1.0f; }
+    bool isOver() const noexcept { return level == 1.0f; }
+    float next() noexcept { return level = std::min(1.0f, level + step); }
+
+private:
+    float level = 0.0f, step;
+};
+
 class Glide {
 public:
     /// A filter or a shaper that runs at four times the host's rate needs four times the length.

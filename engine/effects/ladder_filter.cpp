@@ -62,7 +62,7 @@ void LadderFilter::reinitialise() noexcept {
     module.clear();
     for (auto& limiter : limiters) limiter.clear_buffers();
     gainSmoother.restart();
-    entry = 0.0f;
+    entry.restart();
     isFresh = true;
 }
 
@@ -112,9 +112,9 @@ void LadderFilter::filter(float* const* sound, int n, const Controls& controls) 
 
     StereoCopy input;
     for (int i = 0; i < n; ++i) {
-        entry = moved(entry, 1.0f, OnOffFade::stepPerSample);
-        input.left[i] = sound[0][i] * levelInside * entry;
-        input.right[i] = sound[1][i] * levelInside * entry;
+        const float level = levelInside * entry.next();
+        input.left[i] = sound[0][i] * level;
+        input.right[i] = sound[1][i] * level;
     }
     const float* const in[] = { input.left, input.right };
     module.process(in, sound, n);

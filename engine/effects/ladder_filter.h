@@ -37,7 +37,7 @@ private:
     StepSmoother gainSmoother;
     float lastCutoff = 0.0f;   // where the last slice ended
     float filterShare = 0.0f;  // fades between the filter and the gain
-    float entry = 0.0f;        // of the sound after a rest. All at once it would strike a low cutoff
+    kqv::dsp::FadeIn entry{ 1.0 / OnOffFade::stepPerSample };
     bool isFresh = true;
 };
 

@@ -47,12 +47,13 @@ inline float restoringGain(float inputSquare, float outputSquare, float lowest, 
     return std::min(2.0f * toFull, std::pow(toInput, 1.0f - density));
 }
 
-/// Leads the sound from the last block's gain to what `gainOf` says for the end of each piece.
+/// Leads the sound from the last block's gain to what `gainOf` says for each piece, which ends after so many samples of
+/// the block.
 template <class Gain>
 void followGain(float* const* sound, int n, float& gain, bool isSteady, Gain gainOf) noexcept {
     for (int begin = 0; begin < n; begin += gainPiece) {
         const int count = std::min(gainPiece, n - begin);
-        const float wanted = gainOf(static_cast<std::size_t>(begin / gainPiece));
+        const float wanted = gainOf(static_cast<std::size_t>(begin / gainPiece), static_cast<float>(begin + count));
         if (isSteady && begin == 0) gain = wanted;
         const float step = (wanted - gain) / static_cast<float>(count);
         for (int side : { 0, 1 })

@@ -108,7 +108,7 @@ void DiodeClipper::update(Groups) noexcept {
     drive.to(inputScale * gain);
     makeup.to(1.0f / (inputScale * std::min(1.0f, gain)));
     cornerOctaves.to(static_cast<float>(std::log2(value(lowPassHz))));
-    entryStep = static_cast<float>(value(lowPassHz) / sampleRate);
+    entry.takeTime(sampleRate / value(lowPassHz));
     clipOctaves.to(static_cast<float>(std::log2(value(preClipLevel))));
     shape.to(static_cast<int>(std::lround(value(shapeChoice))));
 }
@@ -116,7 +116,7 @@ void DiodeClipper::update(Groups) noexcept {
 void DiodeClipper::clear() noexcept {
     clippers = {};
     state = stateBefore = {};
-    entry = 0.0f;
+    entry.restart();
     offsetFilter.clear_buffers();
     oversampler.clear_buffers();
 }
@@ -149,10 +149,7 @@ Float4 DiodeClipper::solve(Float4 x, Float4& state, const Circuit& circuit) noex
 void DiodeClipper::process(const Block& block) noexcept {
     const int length = oversampling * block.n;
     dsp::Ramp gain = drive.over(block.n, block.isSteady), back = makeup.over(block.n, block.isSteady);
-    dsp::runBothSides(block.out, block.in, block.n, [&](Float4 x) {
-        entry = std::min(1.0f, entry + entryStep);
-        return x * Float4(gain.next() * entry);
-    });
+    dsp::runBothSides(block.out, block.in, block.n, [&](Float4 x) { return x * Float4(gain.next() * entry.next()); });
     float* const* const fast = oversampler.up(block.out, block.n);
 
     const dsp::Ramp octaves = clipOctaves.over(length, block.isSteady);

@@ -52,7 +52,7 @@ private:
     int latencySamples() const noexcept override;
 
     double sampleRate = 44100.0;
-    float entry = 0.0f, entryStep = 1.0f;  // of the sound after a clear. All at once it would strike a low corner
+    dsp::FadeIn entry;  // within one period of the corner
     dsp::Glide drive, makeup, cornerOctaves, clipOctaves{ 64 * oversampling };
     dsp::Choice<int> shape{ 64 * oversampling };
     std::array<PreClipper, 2> clippers;

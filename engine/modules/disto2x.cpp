@@ -278,9 +278,8 @@ void Disto2x::process(const Block& block) noexcept {
     const dsp::Ramp kept = density.over(n, block.isSteady), clean = lowMix.over(n, block.isSteady);
     if (isRestoring) {
         const PieceLevels after = levelAfter.follow(block.out, n);
-        followGain(block.out, n, restored, block.isSteady, [&](std::size_t piece) {
-            const float at = static_cast<float>(std::min(n, gainPiece * (static_cast<int>(piece) + 1)));
-            return restoringGain(before[piece], after[piece], lowestLevel, kept.value + kept.step * at);
+        followGain(block.out, n, restored, block.isSteady, [&](std::size_t piece, float end) {
+            return restoringGain(before[piece], after[piece], lowestLevel, kept.value + kept.step * end);
         });
     } else {
         restored = 1.0f;

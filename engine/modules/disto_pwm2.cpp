@@ -206,9 +206,8 @@ void DistoPwm2::process(const Block& block) noexcept {
 
     const PieceLevels before = inputLevel.follow(block.in, n), after = outputLevel.follow(block.out, n);
     const dsp::Ramp kept = density.over(n, isFresh);
-    followGain(block.out, n, outputGain, isFresh, [&](std::size_t piece) {
-        const float at = static_cast<float>(std::min(n, gainPiece * (static_cast<int>(piece) + 1)));
-        const float gain = restoringGain(before[piece], after[piece], sustain, kept.value + kept.step * at);
+    followGain(block.out, n, outputGain, isFresh, [&](std::size_t piece, float end) {
+        const float gain = restoringGain(before[piece], after[piece], sustain, kept.value + kept.step * end);
         const float level = std::sqrt(before[piece]);
         return level < gate ? gain * std::pow(level / gate, 8.0f) : gain;
     });

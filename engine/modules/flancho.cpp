@@ -81,6 +81,7 @@ void Flancho::prepare(double newSampleRate, int maxBlockLength) {
     for (FlanchoChn& channel : channels) channel.set_sample_freq(sampleRate);
     plain.prepare(sampleRate, 1);
     fast.prepare(sampleRate, fastFactor);
+    fastEntry.takeTime(glide * sampleRate * fastFactor);
     for (auto* buffers : { &fastIn, &fastOut })
         for (auto& buffer : *buffers) buffer.resize(static_cast<std::size_t>(fastFactor * maxBlockLength));
     for (auto& buffer : fadeOut) buffer.resize(static_cast<std::size_t>(maxBlockLength));
@@ -166,12 +167,9 @@ void Flancho::play(Path& path, std::size_t side, const Voices& voices, float* ou
 
 void Flancho::playFast(const Block& block, const std::array<const Voices*, 2>& voices, float* const* out) noexcept {
     upsampler.process_block(fastIn[0].data(), fastIn[1].data(), block.in[0], block.in[1], block.n);
-    if (fastEntry < 1.0f) {
-        const float step = static_cast<float>(1.0 / (glide * sampleRate * fastFactor));
-        for (int i = 0; i < fastFactor * block.n; ++i) {
-            for (auto& in : fastIn) in[static_cast<std::size_t>(i)] *= fastEntry;
-            fastEntry = std::min(1.0f, fastEntry + step);
-        }
+    for (int i = 0; i < fastFactor * block.n && !fastEntry.isOver(); ++i) {
+        const float level = fastEntry.next();
+        for (auto& in : fastIn) in[static_cast<std::size_t>(i)] *= level;
     }
     for (std::size_t side : { 0, 1 })
         play(fast, side, *voices[side], fastOut[side].data(), fastIn[side].data(), block.n);
@@ -202,7 +200,7 @@ void Flancho::process(const Block& block) noexcept {
             fast.clear();
             upsampler.clear_buffers();
             downsampler.clear_buffers();
-            fastEntry = 0.0f;
+            fastEntry.restart();
         }
         fastPosition = std::min(full, start + block.n);
     } else if (start > 0) {

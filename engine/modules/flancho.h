@@ -58,8 +58,8 @@ private:
     Levels levels, target, lastLevels;  // as set, and at the ends of the present slice
     float loopShare = 1.0f;             // 0 while nobody hears the module: nothing goes round
     bool isOversampling = false;
-    float fastEntry = 1.0f;  // of the sound into the fast path: its beginning would go round as a step
-    int fastPosition = 0;    // samples since the fast path began to fill; 0 = it rests
+    dsp::FadeIn fastEntry;  // into the fast path
+    int fastPosition = 0;   // samples since the fast path began to fill; 0 = it rests
 };
 
 }  // namespace kqv::pi::flancho

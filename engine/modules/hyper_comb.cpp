@@ -178,21 +178,21 @@ void HyperComb::update(Groups changed) noexcept {
 void HyperComb::clear() noexcept {
     for (Voice& voice : voices) voice.isResting = true;
     past.clear_buffers();
-    entry = 0.0f;
+    entry.restart();
 }
 
 void HyperComb::do_listen(const float* const* in, int n) noexcept {
     events.request_steady();
     for (Voice& voice : voices) voice.isResting = true;
     past.take(in, n);
-    entry = 1.0f;
+    entry.skip();
 }
 
 void HyperComb::process(const Block& block) noexcept {
     float entering[2][maxBlock];
     for (int i = 0; i < block.n; ++i) {
-        entry = std::min(1.0f, entry + 1.0f / 64.0f);
-        for (int side : { 0, 1 }) entering[side][i] = block.in[side][i] * entry;
+        const float level = entry.next();
+        for (int side : { 0, 1 }) entering[side][i] = block.in[side][i] * level;
     }
     const float* const in[] = { entering[0], entering[1] };
 

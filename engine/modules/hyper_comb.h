@@ -37,7 +37,7 @@ private:
     double sampleRate = 44100.0;
     std::array<Voice, 8> voices;
     dsp::iir::CombInput past;
-    float entry = 0.0f;  // a sound that was there before a clear fades in
+    dsp::FadeIn entry;
 };
 
 }  // namespace kqv::pi::hcomb

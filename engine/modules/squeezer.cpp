@@ -67,7 +67,7 @@ void Squeezer::update(Groups) noexcept {
     // Beyond 0.3 the feedback would win over the stages.
     const double turns = std::min(value(cutoffHz) / (oversampling * sampleRate), 0.3), reso = value(resonance);
     const double g = std::tan(std::numbers::pi * turns), distance = turns - 0.25;
-    entryStep = static_cast<float>(value(cutoffHz) / sampleRate);
+    entry.takeTime(sampleRate / value(cutoffHz));
     stageGain.to(static_cast<float>(g / (1.0 + g)));
     feedback.to(static_cast<float>(11.0 * reso / (((8.0 * turns + 5.0) * turns + 6.0) * turns + 2.0)));
     loudness.to(static_cast<float>((distance * distance * 24.0 + 0.5) * reso + (1.0 - reso)));
@@ -85,7 +85,7 @@ void Squeezer::update(Groups) noexcept {
 
 void Squeezer::clear() noexcept {
     memory = {};
-    entry = 0.0f;
+    entry.restart();
     oversampler.clear_buffers();
     isFresh = true;
 }
@@ -119,8 +119,7 @@ void Squeezer::process(const Block& block) noexcept {
     dsp::Ramp gain = drive.over(block.n, block.isSteady), back = makeup.over(block.n, block.isSteady);
     const Float4 highest(2.0f);
     dsp::runBothSides(block.out, block.in, block.n, [&](Float4 x) {
-        entry = std::min(1.0f, entry + entryStep);
-        return dsp::limited(x * Float4(gain.next()), -highest, highest) * Float4(entry);
+        return dsp::limited(x * Float4(gain.next()), -highest, highest) * Float4(entry.next());
     });
     float* const* const fast = oversampler.up(block.out, block.n);
 

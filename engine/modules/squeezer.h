@@ -35,7 +35,7 @@ private:
     void run(float* const* sound, int length, Ramps ramps, FoldBack foldBack) noexcept;
 
     double sampleRate = 44100.0;
-    float entry = 0.0f, entryStep = 1.0f;  // of the sound after a clear. All at once it would strike a low cutoff
+    dsp::FadeIn entry;  // within one period of the cutoff
     dsp::Glide drive, makeup;
     dsp::Glide stageGain{ glideLength }, feedback{ glideLength }, loudness{ glideLength };
     dsp::Glide threshold{ glideLength };                    // from where a stage is folded back

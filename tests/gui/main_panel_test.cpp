@@ -1,26 +1,16 @@
 // What panels of the window do together with the engine.
 
-#include "gui/main_panel.h"
-#include "tests/plugin/editor_rig.h"
-#include "tests/support/window_rig.h"
+#include "tests/plugin/main_panel_rig.h"
 
 namespace tovex {
 namespace {
 
-struct MorphRow : EditorTest {
+struct MorphRow : MainPanelTest {
     void SetUp() override {
-        EditorTest::SetUp();
-        files.emplace();
-        context.emplace(EditorContext{ prompts, *files, plugin->fx_chain.host.HOST_PARAMS });
+        MainPanelTest::SetUp();
         main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
         main->setSize(1000, 400);
         main->COMMAND_execute_GUI_POST(reports);
-    }
-    void TearDown() override {
-        main.reset();
-        context.reset();
-        files.reset();  // its thread may still look for the folders of this test
-        EditorTest::TearDown();
     }
     /// At a distance from LOCK, and then all that follows from it.
     void click(int pixels) {
@@ -36,11 +26,6 @@ struct MorphRow : EditorTest {
             main->COMMAND_execute_GUI_POST(reports);
         }
     }
-
-    test::PreparedPrompts prompts;
-    std::optional<FileWorker> files;
-    std::optional<EditorContext> context;
-    std::unique_ptr<KELO_GUI_MAIN> main;
 };
 
 TEST_F(MorphRow, MakesAMorphOfTheShapesThatItHasCollected) {

@@ -7,34 +7,24 @@
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/preset_file.h"
-#include "gui/main_panel.h"
-#include "tests/plugin/editor_rig.h"
-#include "tests/support/window_rig.h"
+#include "tests/plugin/main_panel_rig.h"
 
 namespace tovex {
 namespace {
 
-struct Reports : EditorTest {
+struct Reports : MainPanelTest {
     void SetUp() override {
-        EditorTest::SetUp();
+        MainPanelTest::SetUp();
         plugin->editor_alive = false;
         play();
         plugin->editor_alive = true;
         hear();  // what a new window is greeted with
-        files.emplace();
-        context.emplace(EditorContext{ prompts, *files, plugin->fx_chain.host.HOST_PARAMS });
         main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
         main->setVisible(true);
         main->setSize(748, 300);
         show(reports);
         ASSERT_GT(main->view.elements().size(), 18u);
         settle();
-    }
-    void TearDown() override {
-        main.reset();
-        context.reset();
-        files.reset();  // its thread may still look for the folders of this test
-        EditorTest::TearDown();
     }
 
     void show(std::vector<CommandRecord>& records) { main->COMMAND_execute_GUI_POST(records); }
@@ -75,12 +65,6 @@ struct Reports : EditorTest {
         store->push_segment({ 0.0f, height, 0.5f, 0.5f, 1.0f, 1.0f - height });
         return CommandPayload(std::move(store));
     }
-
-    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
-    test::PreparedPrompts prompts;
-    std::optional<FileWorker> files;
-    std::optional<EditorContext> context;
-    std::unique_ptr<KELO_GUI_MAIN> main;
 };
 
 TEST_F(Reports, AreSeenOnTheFace) {

@@ -1,9 +1,7 @@
 // The shape editor and the engine together: a hand that doesn't wait for answers, and both end with the same shapes.
 
-#include "gui/main_panel.h"
-#include "tests/plugin/editor_rig.h"
+#include "tests/plugin/main_panel_rig.h"
 #include "tests/support/random_hand.h"
-#include "tests/support/window_rig.h"
 
 #include <random>
 
@@ -48,17 +46,14 @@ std::vector<Wanted*> childrenOf(juce::Component& parent) {
     return found;
 }
 
-struct ShapeEditorHand : EditorTest {
+struct ShapeEditorHand : MainPanelTest {
     void SetUp() override {
-        EditorTest::SetUp();
-        files.emplace();
-        context = std::make_unique<EditorContext>(prompts, *files, plugin->fx_chain.host.HOST_PARAMS);
+        MainPanelTest::SetUp();
         openWindow();
     }
     void TearDown() override {
         closeWindow();
-        files.reset();  // its thread may still look for the folders of this test
-        EditorTest::TearDown();
+        MainPanelTest::TearDown();
     }
 
     void openWindow() {
@@ -155,11 +150,7 @@ struct ShapeEditorHand : EditorTest {
         if (const auto all = tiles(); tile < all.size()) all[tile]->handleCommandMessage(C::close);
     }
 
-    test::PreparedPrompts prompts;
-    std::optional<FileWorker> files;
-    std::unique_ptr<EditorContext> context;
     POST_COMMAND posts;
-    std::unique_ptr<KELO_GUI_MAIN> main;
     bool isHostStopped = false;  // the engine neither hears nor answers
 };
 

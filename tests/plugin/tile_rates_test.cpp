@@ -1,9 +1,7 @@
 // Speeds are typed and stepped on the tiles of the open shape editor while shapes come, go and change places: each one
 // ends on the shape that it was meant for.
 
-#include "gui/main_panel.h"
-#include "tests/plugin/editor_rig.h"
-#include "tests/support/window_rig.h"
+#include "tests/plugin/main_panel_rig.h"
 
 #include <random>
 
@@ -19,11 +17,9 @@ Wanted* childOf(juce::Component& parent) {
     return nullptr;
 }
 
-struct TileRates : EditorTest {
+struct TileRates : MainPanelTest {
     void SetUp() override {
-        EditorTest::SetUp();
-        files.emplace();
-        context = std::make_unique<EditorContext>(prompts, *files, plugin->fx_chain.host.HOST_PARAMS);
+        MainPanelTest::SetUp();
         main = std::make_unique<KELO_GUI_MAIN>(*context, 2.5f);
         main->setSize(1000, 423);
         tell(command::OpenShapeEditor{ .generator = gate });
@@ -31,11 +27,6 @@ struct TileRates : EditorTest {
         ASSERT_TRUE(main->isShapeEditorOpen());
         panel().handleCommandMessage(C::blockEditor);  // tiles show their speeds
         settle();
-    }
-    void TearDown() override {
-        main.reset();
-        files.reset();  // its thread may still look for the folders of this test
-        EditorTest::TearDown();
     }
 
     void exchange() {
@@ -71,11 +62,6 @@ struct TileRates : EditorTest {
         return speeds;
     }
     std::vector<float> inEngine() const { return speedsOf(generator(gate).SG_LFO_SHAPE); }
-
-    test::PreparedPrompts prompts;
-    std::optional<FileWorker> files;
-    std::unique_ptr<EditorContext> context;
-    std::unique_ptr<KELO_GUI_MAIN> main;
 };
 
 /// A repeated and shuffled run takes another way each time.
