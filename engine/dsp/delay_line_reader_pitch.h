@@ -12,9 +12,13 @@ class DelayLineReaderPitch {
 public:
     static constexpr double shortestWindow = 0.01, longestWindow = 0.32;  // seconds
     /// What the line must hold beyond the longest block.
-    static constexpr double longestDelay = 2.0 * longestWindow;
+    static constexpr double longestLag = 0.025;  // a period of 40 Hz
+    static constexpr double longestDelay = 2.0 * longestWindow + longestLag;
 
     void set_delay_line(const DelayLineReadInterface& delay) noexcept { line = &delay; }
+    /// Both sides of a stereo sound: the first reader listens to the other side's line, too, the second one follows it.
+    void set_other_side(const DelayLineReadInterface& otherLine) noexcept { otherSide = &otherLine; }
+    void set_leader(const DelayLineReaderPitch& reader) noexcept { leader = &reader; }
     /// Memory for the reader that is faded out, shared with others while no block is read.
     void set_tmp_buf(float* buf, int len) noexcept {
         scratch = buf;
@@ -37,11 +41,19 @@ private:
 
     bool isTransposing() const noexcept { return std::abs(speed - 1.0) > 0.001; }
     double startDelay() const noexcept;
-    void startFade() noexcept;
+    void startFade(int pos_in_block) noexcept;
+    /// How much further back than `delay` a reader must start to continue the wave of the one that sounds. Otherwise the
+    /// two cancel each other while they fade, and each hand-over pulls the tone off its pitch.
+    double fittingLag(double delay, int pos_in_block) noexcept;
     double fadeStep() const noexcept;
+    /// Both readers take a new speed at once: a note that waits for the next fade comes late.
+    void follow() noexcept;
     void render(Reader& reader, float* dst, int nbr_spl, int pos_in_block) const noexcept;
 
     const DelayLineReadInterface* line = nullptr;
+    const DelayLineReadInterface* otherSide = nullptr;
+    const DelayLineReaderPitch* leader = nullptr;
+    double lag = 0.0;  // seconds
     float* scratch = nullptr;
     int scratchLength = 0;
     double speed = 1.0, window = 0.1;

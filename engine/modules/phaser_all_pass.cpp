@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace kqv::pi::phase2 {
 namespace {
@@ -33,6 +34,13 @@ constexpr ModuleIdentity identity{ "phaser2", "Phaser AP", "modulation", paramet
 Float4 saturated(Float4 x) noexcept {
     const Float4 s = dsp::limited(x + Float4(0.1f), Float4(-1.875f), Float4(1.875f)), square = s * s;
     return square * (square * Float4(0.016181728f) - Float4(0.18962963f)) + s - Float4(0.09810533f);
+}
+
+/// What comes back loses its constant part and its peaks: `saturated` makes the one and lifts the other, and the loop
+/// would hold both for ever.
+Float4 tamed(Float4 x) noexcept {
+    const Float4 f = dsp::limited(x, Float4(-1.5f), Float4(1.5f));
+    return f * (Float4(1.0f) - Float4(4.0f / 27.0f) * f * f);
 }
 
 }  // namespace
@@ -67,7 +75,7 @@ void Phaser2::clear() noexcept {
     steps.restart();
     coef.jumpTo(nextCoef());
     memory = {};
-    returning = {};
+    returning = offset = {};
     taps = wanted;
     tapFade = 1.0f;
 }
@@ -95,6 +103,7 @@ void Phaser2::process(const Block& block) noexcept {
     const float perSample = 1.0f / static_cast<float>(block.n);
     const Float4 feedbackStep((levels.feedback - lastLevels.feedback) * perSample),
         mixStep((levels.mix - lastLevels.mix) * perSample);
+    const Float4 offsetShare(dsp::followerCoef(1.0 / (2.0 * std::numbers::pi * 5.0), sampleRate));
     Float4 gain(lastLevels.feedback), mix(lastLevels.mix), feedbackNow = returning;
     steps.run(
         block.n, [this] { beginStep(); },
@@ -107,7 +116,9 @@ void Phaser2::process(const Block& block) noexcept {
             float* const out[] = { block.out[0] + first, block.out[1] + first };
             dsp::runBothSides(out, in, count, [&](Float4 x) {
                 const Float4 c(share);
-                Float4 previous = memory[0], u = saturated(feedbackNow * gain + x);
+                Float4 previous = memory[0]; const Float4 back = feedbackNow * gain;
+                offset = offset + offsetShare * (back - offset);
+                Float4 u = saturated(tamed(back - offset) + x);
                 memory[0] = u;
                 for (std::size_t i = 1; i <= static_cast<std::size_t>(length); ++i) {
                     const Float4 last = memory[i];
@@ -139,7 +150,7 @@ void Phaser2::do_listen(const float* const*, int n) noexcept {
     steps.run(
         n, [this] { beginStep(); }, [](int, int, int) {});
     memory = {};
-    returning = {};
+    returning = offset = {};
 }
 
 }  // namespace kqv::pi::phase2

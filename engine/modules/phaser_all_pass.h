@@ -47,7 +47,7 @@ private:
     Taps wanted, taps, oldTaps;
     float tapFade = 1.0f;                           // from `oldTaps` to `taps`
     std::array<dsp::Float4, maxStages + 1> memory;  // the chain's last input, then each stage's last output
-    dsp::Float4 returning;
+    dsp::Float4 returning, offset;
 };
 
 }  // namespace kqv::pi::phase2

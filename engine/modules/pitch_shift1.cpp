@@ -36,6 +36,8 @@ void PitchShift1::prepare(double sampleRate, int maxBlockLength) {
         channel.reader.set_delay_line(channel.line);
         channel.reader.set_tmp_buf(scratch.data(), maxBlockLength);
     }
+    channels[0].reader.set_other_side(channels[1].line);
+    channels[1].reader.set_leader(channels[0].reader);
 }
 
 void PitchShift1::update(Groups) noexcept {

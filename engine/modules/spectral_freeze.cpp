@@ -72,16 +72,23 @@ SpectralFreeze::~SpectralFreeze() = default;
 
 void SpectralFreeze::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
+    const int order = 12 + std::clamp(static_cast<int>(std::lround(std::log2(sampleRate / 48000.0))), 0, 2);
+    frameLength = 1 << order;
+    halfFrame = frameLength / 2;
+    hop = frameLength / 4;
+    transform = std::make_unique<juce::dsp::FFT>(order - 1);
     binEnd = std::min(static_cast<int>(std::ceil(highestHz * frameLength / sampleRate)), halfFrame);
-    packed.resize(halfFrame);
-    transformed.resize(halfFrame);
-    twiddles.resize(halfFrame);
-    window.resize(frameLength);
-    real.assign(halfFrame + 1, 0.0f);
-    imaginary.assign(halfFrame + 1, 0.0f);
-    power.assign(halfFrame + 1, 0.0f);
-    rank.resize(halfFrame + 1);
-    higher.resize(halfFrame + 1);
+    const auto half = static_cast<std::size_t>(halfFrame), whole = 2 * half;
+    packed.resize(half);
+    transformed.resize(half);
+    twiddles.resize(half);
+    window.resize(whole);
+    real.assign(half + 1, 0.0f);
+    imaginary.assign(half + 1, 0.0f);
+    power.assign(half + 1, 0.0f);
+    turning.assign(half + 1, 0.0f);
+    rank.resize(half + 1);
+    higher.resize(half + 1);
     for (std::size_t i = 0; i < twiddles.size(); ++i)
         twiddles[i] =
             static_cast<Complex>(std::polar(1.0, -2.0 * std::numbers::pi * static_cast<double>(i) / frameLength));
@@ -95,14 +102,13 @@ void SpectralFreeze::prepare(double newSampleRate, int maxBlockLength) {
         const int apart = c * hop / 2, later = maxBlockLength < hop ? maxBlockLength : 0;
         channel.inputStart = (hop - apart) % hop;
         channel.outputStart = (hop - (later + apart) % hop) % hop;
-        channel.input.assign(frameLength, 0.0f);
-        channel.output.assign(2 * frameLength, 0.0f);
+        channel.input.assign(whole, 0.0f);
+        channel.output.assign(2 * whole, 0.0f);
         channel.dry = 1.0f;
         channel.isDryLeaving = false;
         for (Slot& slot : channel.slots) {
             slot.state = Slot::off;
-            slot.magnitude.assign(halfFrame, 0.0f);
-            slot.advance.assign(halfFrame, 0.0f);
+            for (auto* values : { &slot.magnitude, &slot.advance, &slot.phase }) values->assign(half + 1, 0.0f);
         }
     }
 }
@@ -190,24 +196,55 @@ void SpectralFreeze::analyse(Channel& channel) noexcept {
             for (std::size_t k = 1; k < static_cast<std::size_t>(binEnd); ++k) {
                 const float x = real[k], y = imaginary[k], cosine = slot.magnitude[k], sine = slot.advance[k];
                 slot.magnitude[k] = std::sqrt(x * x + y * y);
-                slot.advance[k] = quickTurns(x * cosine + y * sine, y * cosine - x * sine);
+                slot.phase[k] = quickTurns(x, y);
+                power[k] = x * cosine + y * sine;
+                turning[k] = y * cosine - x * sine;
             }
+            const std::size_t number = static_cast<std::size_t>(&slot - channel.slots.data());
+            followPeaks(slot, channels[&channel == &channels[0] ? 1 : 0].slots[number]);
             slot.state = Slot::frozen;
             slot.frame = 1;
         }
     }
 }
 
+void SpectralFreeze::followPeaks(Slot& slot, const Slot& otherSide) noexcept {
+    const std::vector<float>& level = slot.magnitude;
+    const bool isOtherCaught = otherSide.state == Slot::frozen && otherSide.frame <= 2;  // a moment ago
+    const auto speedOf = [&](int peak) {
+        if (isOtherCaught)
+            for (int k : { peak, peak - 1, peak + 1 }) {
+                const auto bin = static_cast<std::size_t>(std::max(1, k));
+                if (otherSide.magnitude[bin] > 0.3f * level[static_cast<std::size_t>(peak)]) return otherSide.advance[bin];
+            }
+        const auto bin = static_cast<std::size_t>(peak);
+        return std::atan2(turning[bin], power[bin]) / (2.0f * std::numbers::pi_v<float>);
+    };
+    int begin = 1, peak = 1, lowest = 1;
+    const auto fill = [&](int end) {
+        std::fill(slot.advance.begin() + begin, slot.advance.begin() + end, speedOf(peak));
+        begin = end;
+    };
+    for (int k = 2; k < binEnd - 2; ++k) {
+        const float* const at = &level[static_cast<std::size_t>(k)];
+        if (at[0] < level[static_cast<std::size_t>(lowest)]) lowest = k;
+        if (at[0] < at[-1] || at[0] < at[-2] || at[0] <= at[1] || at[0] <= at[2]) continue;
+        if (peak > 1) fill(lowest);
+        peak = k;
+        lowest = k + 1;
+    }
+    fill(binEnd);
+}
+
 void SpectralFreeze::addSlot(Slot& slot, float gain) noexcept {
     ++slot.frame;
     if (gain < 1e-6f) return;
-    constexpr float scale = 2.0f / (3.0f * frameLength);
-    const double time = slot.frame;
+    const float scale = 2.0f / (3.0f * static_cast<float>(frameLength));
+    const double time = slot.frame - 1;
     for (int k = 1; k < binEnd; ++k) {
         const auto bin = static_cast<std::size_t>(k);
-        // Half a turn more for each partial puts the grain into the middle of the frame. In single precision the phases
-        // would grow into noise within an hour.
-        const double turns = time * static_cast<double>(slot.advance[bin]) + 0.5 * k;
+        // In single precision the phases would grow into noise within an hour.
+        const double turns = time * static_cast<double>(slot.advance[bin]) + static_cast<double>(slot.phase[bin]);
         const float phase = static_cast<float>(turns - rounded(turns)), level = gain * scale * slot.magnitude[bin];
         real[bin] += level * quickSine(phase > 0.25f ? phase - 0.75f : phase + 0.25f);
         imaginary[bin] += level * quickSine(phase);
@@ -246,7 +283,7 @@ void SpectralFreeze::crystalise() noexcept {
 void SpectralFreeze::thinOut() noexcept {
     if (combDepth <= 0.0f || combWidth < 1) return;
     const float rest = (1.0f - combDepth) * (1.0f - combDepth);
-    for (std::size_t k = 1, period = static_cast<std::size_t>(combWidth) + 2; k < halfFrame - 1; ++k)
+    for (std::size_t k = 1, period = static_cast<std::size_t>(combWidth) + 2; k < static_cast<std::size_t>(halfFrame) - 1; ++k)
         if ((k - 1) % period != 0) {
             real[k] *= rest;
             imaginary[k] *= rest;
@@ -257,12 +294,12 @@ void SpectralFreeze::setLevel() noexcept {
     float gain = std::max(1.0f, outputGain);
     if (isLevelled) {
         double sum = 0.0;
-        for (std::size_t k = 1; k < halfFrame; ++k)
+        for (std::size_t k = 1; k < static_cast<std::size_t>(halfFrame); ++k)
             sum += static_cast<double>(real[k] * real[k] + imaginary[k] * imaginary[k]);
         const double level = std::sqrt(sum / (halfFrame - 1));
-        gain = level > 0.0 ? static_cast<float>(std::min(160.0, 0.007 * levelControl / level)) : 1.0f;
+        gain = level > 0.0 ? static_cast<float>(std::min(160.0, 0.007 * std::sqrt(4096.0 / frameLength) * levelControl / level)) : 1.0f;
     }
-    for (std::size_t k = 1; k < halfFrame; ++k) {
+    for (std::size_t k = 1; k < static_cast<std::size_t>(halfFrame); ++k) {
         real[k] *= gain;
         imaginary[k] *= gain;
     }
@@ -284,7 +321,7 @@ void SpectralFreeze::synthesise(Channel& channel) noexcept {
 /// Turns the spectrum into a frame of sound, and lays it over those before.
 void SpectralFreeze::play(Channel& channel) noexcept {
     packed[0] = {};
-    for (std::size_t k = 1; k < halfFrame; ++k) {
+    for (std::size_t k = 1; k < static_cast<std::size_t>(halfFrame); ++k) {
         const Complex a(real[k], imaginary[k]), b(real[halfFrame - k], -imaginary[halfFrame - k]);
         const Complex even = a + b, odd = a - b, back = std::conj(twiddles[k]);
         const Complex turned(odd.real() * back.real() - odd.imag() * back.imag(),
@@ -292,7 +329,7 @@ void SpectralFreeze::play(Channel& channel) noexcept {
         packed[k] = { even.real() - turned.imag(), even.imag() + turned.real() };
     }
     transform->perform(packed.data(), transformed.data(), true);
-    constexpr float scale = 0.5f * frameLength;
+    const float scale = 0.5f * static_cast<float>(frameLength);
     const std::size_t mask = channel.output.size() - 1;
     for (std::size_t i = 0; i < static_cast<std::size_t>(halfFrame); ++i) {
         const std::size_t at = static_cast<std::size_t>(channel.readPos) + 2 * i;
@@ -316,7 +353,7 @@ void SpectralFreeze::process(const Block& block) noexcept {
                 const float v = channel.dry, square = v * v, rest = std::max(0.0f, 1.0f - v - square * square);
                 out[i] = frozen + in[i] * (1.0f - rest * rest * rest * rest);
                 frozen = 0.0f;
-                if (channel.isDryLeaving) channel.dry = std::max(0.0f, v - 1.0f / halfFrame);
+                if (channel.isDryLeaving) channel.dry = std::max(0.0f, v - 1.0f / static_cast<float>(halfFrame));
             }
             channel.readPos = (channel.readPos + count) & mask;
             channel.outputCounter += count;

@@ -25,13 +25,13 @@ public:
     ~SpectralFreeze() override;
 
 private:
-    static constexpr int slotCount = 4, frameLength = 4096, halfFrame = frameLength / 2, hop = 1024;
+    static constexpr int slotCount = 4;
     using Complex = std::complex<float>;
 
     struct Slot {
         /// It takes two frames: the turn of a partial's phase between them is its pitch.
         enum { off, first, second, frozen } state = off;
-        std::vector<float> magnitude, advance;  // per partial; phases in turns per hop. While caught: the first phasor
+        std::vector<float> magnitude, advance, phase;  // of each bin; in turns per hop, and in turns when it was caught
         int frame = 0;
     };
     struct Channel {
@@ -52,6 +52,9 @@ private:
     void askSlots() noexcept;
     void take(Channel& channel, const float* in, int n) noexcept;
     void analyse(Channel& channel) noexcept;
+    /// All bins of a partial go on at its own speed, and on both sides at the same one. Else they drift apart, and the
+    /// partial fades and comes back for ever.
+    void followPeaks(Slot& slot, const Slot& otherSide) noexcept;
     void synthesise(Channel& channel) noexcept;
     void addSlot(Slot& slot, float gain) noexcept;
     void crystalise() noexcept;
@@ -60,9 +63,10 @@ private:
     void play(Channel& channel) noexcept;
 
     double sampleRate = 44100.0;
+    int frameLength = 4096, halfFrame = 2048, hop = 1024;  // the same time at every rate
     std::unique_ptr<juce::dsp::FFT> transform;  // of pairs of real samples. It holds a lock, so each module has its own
     std::vector<Complex> packed, transformed, twiddles;
-    std::vector<float> window, real, imaginary, power;
+    std::vector<float> window, real, imaginary, power, turning;
     std::vector<int> rank, higher;  // of a partial among its neighbours; partials that wait for a louder one
     int binEnd = 0;                 // partials lie from 1 up to here, below 20 kHz
     std::array<Channel, 2> channels;
