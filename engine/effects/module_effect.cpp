@@ -15,6 +15,7 @@ constexpr int freezeSwitches[] = { 0, 2, 4, 6 };
 constexpr TypeNeeds typeNeeds[] = {
     { 64, { .isMeasuring = true } },  // distortions whose gain follows the level
     { 66, { .isMeasuring = true } },
+    { 65, { .lateSamples = 5, .lateSwitch = 2 } },  // all-pass distortion with "OverSmp"
     { 86, { .isMeasuring = true } },  // wahs
     { 87, { .isMeasuring = true } },
     { 62, { .runsWhileDry = true } },                        // delay
@@ -47,6 +48,9 @@ ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const Effect
 }
 
 void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept {
+    if (needs.lateSamples > 0 && audio.dry_left != nullptr)
+        dryDelay.process(audio.dry_left, audio.dry_right, audio.n,
+                         inputs.on(on) && inputs.on(needs.lateSwitch) ? needs.lateSamples : 0);
     for (int begin = 0, end = 0; begin < audio.n; begin = end) {
         end = nextCut(inputs, begin, audio.n);
         if (end - begin == audio.n) return processPiece(audio, inputs);
