@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <mutex>
 #include <new>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -51,12 +52,20 @@ public:
     }
 
     void add(Area& area) {
-        const std::lock_guard lock(access);
-        areas.push_back(&area);
+        ++visitors;
+        {
+            const std::lock_guard lock(access);
+            areas.push_back(&area);
+        }
+        --visitors;
     }
     void remove(Area& area) noexcept {
-        const std::lock_guard lock(access);
-        std::erase(areas, &area);
+        ++visitors;
+        {
+            const std::lock_guard lock(access);
+            std::erase(areas, &area);
+        }
+        --visitors;
     }
     void wake() noexcept {  // [audio]
         calls.fetch_add(1, std::memory_order_release);
@@ -68,15 +77,27 @@ private:
         for (int served = 0; !threadShouldExit();) {
             sleepWhile(calls, served);
             served = calls.load(std::memory_order_acquire);
-            const std::lock_guard lock(access);
-            for (Area* const area : areas) {
-                const std::size_t end = area->wanted.load(std::memory_order_relaxed);
-                if (end > area->backed) backPages(area->samples.get() + area->backed, end - area->backed);
-                area->backed = std::max(area->backed, end);
+            while (backSome()) {
+                while (visitors.load(std::memory_order_relaxed) > 0) std::this_thread::yield();
             }
         }
     }
 
+    /// A piece at a time, so that whoever makes or frees a recording never waits for all the others'.
+    bool backSome() {
+        constexpr std::size_t piece = 16384;
+        const std::lock_guard lock(access);
+        for (Area* const area : areas) {
+            const std::size_t end = std::min(area->wanted.load(std::memory_order_relaxed), area->backed + piece);
+            if (end <= area->backed) continue;
+            backPages(area->samples.get() + area->backed, end - area->backed);
+            area->backed = end;
+            return true;
+        }
+        return false;
+    }
+
+    std::atomic<int> visitors{ 0 };
     std::mutex access;
     std::vector<Area*> areas;
     std::atomic<int> calls{ 0 };

@@ -1,5 +1,7 @@
 #include "engine/shapes/fast_path.h"
 
+#include "engine/dsp/numeric.h"
+
 #include <cmath>
 #include <limits>
 
@@ -134,7 +136,7 @@ void CurveReader::run(double start, double advance, float* values, int count) no
         // From the exact phase: rounded to single precision, steep curves would tremble from one slice to the next.
         const auto first = static_cast<float>(here.y + here.slope * (phase - here.from));
         const auto step = static_cast<float>(here.slope * advance);
-        for (int k = 0; k < length; ++k) values[i + k] = first + step * static_cast<float>(k);
+        for (int k = 0; k < length; ++k) values[i + k] = clamp01(first + step * static_cast<float>(k));
         i += length;
     }
 }
