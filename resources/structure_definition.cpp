@@ -135,6 +135,7 @@ SG describe(const Generator& row) {
     settings.SG_GENERATES_KELO_TRIGS = row.givesTriggers;
     settings.SG_GRID_X = row.grid.columns;
     settings.SG_GRID_Y = row.grid.rows;
+    settings.SG_GRID_XY_LINK = row.grid.columns == row.grid.rows ? 1 : 0;
     settings.SG_GRID_SNAP = row.grid.snaps ? 1 : 0;
     setValue(settings, row.initial);
     setSlot(settings, InputSlot::up, row.rise);

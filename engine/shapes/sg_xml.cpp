@@ -69,6 +69,8 @@ SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, 
     prepared->settings.SG_IS_CONNECTED_TO_MASTER = !target_takes_shapes;
     for (const SG_Key& key : sgKeys())
         if (key.preset != PresetPart::none) readKey(key, &element, compact, *prepared);
+    // Earlier presets call every grid linked. Linking makes both sides equal, so nobody has linked these.
+    if (prepared->settings.SG_GRID_X != prepared->settings.SG_GRID_Y) prepared->settings.SG_GRID_XY_LINK = 0;
 
     const juce::XmlElement* list = hasEditing ? element.getChildByName(shapeList) : nullptr;
     if (list == nullptr) return;

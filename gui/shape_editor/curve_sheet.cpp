@@ -103,7 +103,7 @@ void CurveSheet::selectBlock() {
     bool isAfterJump = false;
     for (KELO_SHAPE_SEGMENT& s : editedShape.segments) {
         const bool isJump = s.width < samePlace;
-        if (isJump && isAt(s.x1, block.from)) s.selected_p1 = false;
+        if (isAt(s.x1, block.from) && (isJump || (!isAfterJump && s.x1 > samePlace))) s.selected_p1 = false;
         if (isJump && isAt(s.x1, block.to) && !isAfterJump) s.selected_p1 = true;
         isAfterJump = isJump;
     }

@@ -31,6 +31,7 @@ struct CurvePointer {
     float x = 0.0f, v = 0.0f;              // 0..1 over the cycle, and from the top edge to the bottom one
     float pixelsX = 0.0f, pixelsY = 0.0f;  // come since the press
     bool shift = false;
+    bool isSecondClick = false;  // of a double-click
     double timeMs = 0.0;
 
     float level() const noexcept { return 1.0f - v; }

@@ -312,6 +312,7 @@ CurvePointer KELO_SG_EDITOR_CURVE_GL::pointerAt(juce::Point<float> place, juce::
 
 CurvePointer KELO_SG_EDITOR_CURVE_GL::pointerAt(const juce::MouseEvent& event) const noexcept {
     CurvePointer at = pointerAt(event.position, event.mods);
+    at.isSecondClick = event.getNumberOfClicks() >= 2;
     at.timeMs = static_cast<double>(event.eventTime.toMilliseconds());
     return at;
 }
@@ -449,6 +450,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
         if (isOnStart) return startMenu();
         return tell(EditorCommand::rightClick);
     }
+    if (event.getNumberOfClicks() >= 2) isSecondClick(event);
     if (std::exchange(held, Held::nothing) == Held::curve) {
         tools.release(pointerAt(event));
         tell(EditorCommand::valueHidden);
@@ -457,7 +459,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
     look(event.position, event.mods);
 }
 
-void KELO_SG_EDITOR_CURVE_GL::mouseDoubleClick(const juce::MouseEvent& event) {
+void KELO_SG_EDITOR_CURVE_GL::isSecondClick(const juce::MouseEvent& event) {
     if (held == Held::curve) {
         tools.doubleClick(pointerAt(event));
         afterEdit();

@@ -53,7 +53,7 @@ public:
     void mouseDown(const juce::MouseEvent&) override;
     void mouseDrag(const juce::MouseEvent&) override;
     void mouseUp(const juce::MouseEvent&) override;
-    void mouseDoubleClick(const juce::MouseEvent&) override;
+    void isSecondClick(const juce::MouseEvent&);
     void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
     void paint(juce::Graphics&) override;
     void resized() override;

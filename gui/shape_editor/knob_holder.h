@@ -24,6 +24,8 @@ public:
     void paint(juce::Graphics& g) override;
     void resized() override;
     void mouseEnter(const juce::MouseEvent&) override;
+    /// It hears the knob's mouse, and would hand the wheel on to the panel, which steps the grid.
+    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override {}
 
 private:
     KELO_SG_KNOB_VALUE record;

@@ -42,7 +42,7 @@ bool ShakeDetector::move(float x, double timeMs) noexcept {
 }
 
 void PointEditor::press(const CurvePointer& at) {
-    const bool belongsToErase = hasErased && isClose(at, lastPress, sheet.scale);
+    const bool belongsToErase = hasErased && at.isSecondClick && isClose(at, lastPress, sheet.scale);
     hasErased = belongsToErase;
     lastPress = at;
     hasMoved = hasInserted = dragging = bandArmed = bandVisible = false;
