@@ -5,6 +5,7 @@
 #include "gui/dropped_file.h"
 #include "gui/main_panel.h"
 #include "gui/screen_beat.h"
+#include "gui/late_clicks.h"
 #include "gui/window_prompts.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -73,6 +74,7 @@ private:
     std::uint32_t heightChangedMs = 0;
     DroppedFile dragged;
     juce::StringArray draggedPaths;
+    LateClicks lateClicks{ *this };
 };
 
 }  // namespace tovex

@@ -71,6 +71,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     readPreset(Paths::get(Folder::presets).getChildFile("INIT.txt"))->applyTo(fx_chain);
     fx_chain.HOST_PARAM_notify_host();
     ACTIVATOR_STORE_ALL_TEXTS();
+    fx_chain.editor.HELP_OPEN = Paths::get(Folder::preferences).getChildFile("helpactive.txt").existsAsFile();
     startTimerHz(20);
 }
 

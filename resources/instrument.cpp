@@ -139,7 +139,7 @@ const Generator rows[] = {
       .styles = flashes({ 0.137f, 0.014f, 0.186f, 0.971f }) },
     { .key = "MODE", .level = 10, .index = 0, .kind = Kind::selector,
       .label = "MODE:NAME_Ring Mode::R rings, F sings your sound, O adds a tone; 12 is an octave lower.",
-      .unit = unit::modulationSource, .host = 13, .preset = 13, .lock = lock::tuning,
+      .unit = unit::modulationSource, .initial = 1 / 6.0f, .host = 13, .preset = 13, .lock = lock::tuning,
       .place = { 0.068f, 0.525f, 0.0554f, 0.2397f },
       .hidesCaption = true, .styles = { { 15, 0.12f }, { 16, 0.12f }, { 17, 0.23f }, { 22, 0.62f } } },
     { .key = "THEME", .level = 11, .index = 0, .kind = Kind::selector,
