@@ -5,6 +5,9 @@
 #include <array>
 #include <cstddef>
 #include <cstring>
+#ifdef __SSE__
+#include <xmmintrin.h>
+#endif
 
 namespace kqv::dsp {
 
@@ -33,10 +36,18 @@ struct Float4 {
 
 /// Lane by lane. Where b is NaN, so is the result.
 inline Float4 min(Float4 a, Float4 b) noexcept {
+#ifdef __SSE__  // one instruction; gcc makes four of the comparison wherever it can't follow its sides
+    return _mm_min_ps(a.lanes, b.lanes);
+#else
     return a.lanes < b.lanes ? a.lanes : b.lanes;
+#endif
 }
 inline Float4 max(Float4 a, Float4 b) noexcept {
+#ifdef __SSE__
+    return _mm_max_ps(a.lanes, b.lanes);
+#else
     return a.lanes > b.lanes ? a.lanes : b.lanes;
+#endif
 }
 inline Float4 abs(Float4 x) noexcept {
     return max(x, -x);
