@@ -128,8 +128,8 @@ void Upsampler4xSimd<NC42, NC21>::process_block(float* dst_l, float* dst_r, cons
     auto to4x = this->lanes42;
     for (int i = 0; i < nbr_spl; ++i, dst_l += 4, dst_r += 4) {
         const Float4 twice = to2x.process({ src_l[i], src_r[i], src_l[i], src_r[i] });
-        const Float4 early = to4x.process(firstPairTwice(twice));
-        const Float4 late = to4x.process(secondPairTwice(twice));
+        Float4 early = firstPairTwice(twice), late = secondPairTwice(twice);
+        to4x.processTwo(early, late);
         pick<0, 2, 4, 6>(early, late).store(dst_l);
         pick<1, 3, 5, 7>(early, late).store(dst_r);
     }
@@ -146,10 +146,10 @@ void Downsampler4xSimd<NC42, NC21>::process_block(float* dst_l, float* dst_r, co
         // The even chain takes the later sample of each pair.
         const Float4 left = Float4::load(src_l), right = Float4::load(src_r);
         const Float4 odds = pick<1, 3, 5, 7>(left, right), evens = pick<0, 2, 4, 6>(left, right);
-        const Float4 early = chainMean(to2x.process(pick<0, 2, 4, 6>(odds, evens)));
-        const Float4 late = chainMean(to2x.process(pick<1, 3, 5, 7>(odds, evens)));
+        Float4 early = pick<0, 2, 4, 6>(odds, evens), late = pick<1, 3, 5, 7>(odds, evens);
+        to2x.processTwo(early, late);
         alignas(16) float output[4];
-        chainMean(to1x.process(pick<0, 1, 4, 5>(late, early))).store(output);
+        chainMean(to1x.process(pick<0, 1, 4, 5>(chainMean(late), chainMean(early)))).store(output);
         dst_l[i] = output[0];
         dst_r[i] = output[1];
     }

@@ -88,6 +88,24 @@ public:
         memory[sectionCount] = x;
         return x;
     }
+    /// Two samples in a row. Each section's second answer comes straight from the last one before both, so that only a
+    /// product and a sum wait from one call to the next.
+    void processTwo(Float4& early, Float4& late) noexcept {
+        Float4 before = memory[0];
+        memory[0] = late;
+        for (std::size_t i = 0; i < sectionCount; ++i) {
+            const Float4 coef = coefs[i], last = memory[i + 1], input = early * coef + before;
+            Float4 first = input - coef * last, second = (late * coef + early - coef * input) + coef * coef * last;
+            memory[i + 1] = second;
+            if (coefCount % 2 == 1 && i + 1 == sectionCount) {  // what lanes 2 and 3 remember here is never heard
+                first = pick<0, 1, 6, 7>(first, early);
+                second = pick<0, 1, 6, 7>(second, late);
+            }
+            before = last;
+            early = first;
+            late = second;
+        }
+    }
 
 private:
     static constexpr int sectionCount = (coefCount + 1) / 2;

@@ -101,25 +101,53 @@ void DistApf::Path::tune(double rate, double slewRateHz) noexcept {
 
 void DistApf::Path::process(float* const* out, const float* const* in, int count, float gainStart,
                             float gainEnd) noexcept {
-    using dsp::Float4;
-    const Float4 highest(0.5f), lowest(-0.5f), fastest(slewStep), back(-slewStep), slopes(slope), offsets(offset);
+    using dsp::Float4, dsp::pick, dsp::swapped;
+    const Float4 highest(0.5f), lowest(-0.5f), fastest(slewStep), slopes(slope), offsets(offset);
     const Float4 stable(0.999f), unstable(-0.999f), third(0.3345f), fifth(0.121f), seventh(0.0884f);
-    const Float4 gainStep((gainEnd - gainStart) / static_cast<float>(count));
-    Float4 level(gainStart);
+    const float gainStep = (gainEnd - gainStart) / static_cast<float>(count);
+    const Float4 twoSteps(2.0f * gainStep);
+    Float4 level(gainStart, gainStart, gainStart + gainStep, gainStart + gainStep);
     Memory now = memory;
-    dsp::runBothSides(out, in, count, [&](Float4 x) {
+
+    // Both sides at two moments: { left, right, left, right }. Only what waits for the moment before is done twice.
+    const auto processTwo = [&](Float4 x) {
         const Float4 target = dsp::limited(x * level, lowest, highest);
-        level = level + gainStep;
-        now.control = now.control + dsp::limited(target - now.control, back, fastest);
+        level = level + twoSteps;
+        const Float4 first = dsp::limited(target, now.control - fastest, now.control + fastest);
+        now.control = dsp::limited(swapped(target), first - fastest, first + fastest);
 
         // tan(w), the coefficient of a first-order all-pass, as a series; the limit keeps it stable at any rate.
+        const Float4 w = pick<0, 1, 4, 5>(first, now.control) * slopes + offsets, square = w * w;
+        const Float4 series = w + w * square * (third + square * (fifth + seventh * square));
+        const Float4 coef = dsp::limited(series, unstable, stable);
+
+        const Float4 later = swapped(coef), input = coef * x + pick<0, 1, 4, 5>(now.x1, x);
+        const Float4 early = input - coef * now.y1;
+        now.y1 = swapped(input) - later * input + later * coef * now.y1;
+        now.x1 = swapped(x);
+        return pick<0, 1, 4, 5>(early, now.y1);
+    };
+    int i = 0;
+    for (; i + 4 <= count; i += 4) {
+        const Float4 left = Float4::load(in[0] + i), right = Float4::load(in[1] + i);
+        const Float4 lows = pick<0, 1, 4, 5>(left, right), highs = pick<2, 3, 6, 7>(left, right);
+        const Float4 first = processTwo(pick<0, 2, 5, 7>(lows, lows)), second = processTwo(pick<0, 2, 5, 7>(highs, highs));
+        pick<0, 2, 4, 6>(first, second).store(out[0] + i);
+        pick<1, 3, 5, 7>(first, second).store(out[1] + i);
+    }
+    for (; i < count; ++i) {  // a slice whose length is odd: one moment, and the second one is forgotten
+        const Float4 x(in[0][i], in[1][i], 0.0f, 0.0f);
+        const Float4 target = dsp::limited(x * level, lowest, highest);
+        level = level + Float4(gainStep);
+        now.control = dsp::limited(target, now.control - fastest, now.control + fastest);
         const Float4 w = now.control * slopes + offsets, square = w * w;
         const Float4 series = w + w * square * (third + square * (fifth + seventh * square));
         const Float4 coef = dsp::limited(series, unstable, stable);
         now.y1 = coef * (x - now.y1) + now.x1;
         now.x1 = x;
-        return now.y1;
-    });
+        out[0][i] = now.y1.lanes[0];
+        out[1][i] = now.y1.lanes[1];
+    }
     memory = now;
 }
 
