@@ -53,7 +53,8 @@ KELOAudioProcessor::KELOAudioProcessor()
     pref_midi_to_note = readPreference(Preference::midiToNote);
 
     fx_chain.prepareToPlay(lowestRate, 0);
-    if (const auto structure = embedded::structure()) fx_chain.load_XML_KELO_FX(structure->getFirstChildElement());
+    static const auto structure = embedded::structure();  // for all instances: reading it takes longer than using it
+    if (structure != nullptr) fx_chain.load_XML_KELO_FX(structure->getFirstChildElement());
     fx_chain.Rebuild_FX_and_send_to_GUI(false);
 
     for (const auto folder : { Folder::updates, Folder::shapesLfo, Folder::gridEditor, Folder::trainingData })

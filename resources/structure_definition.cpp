@@ -168,7 +168,10 @@ KELO_SHAPE_Store draw(const Way& way) {
 void addGenerator(juce::XmlElement& parent, const juce::String& tag, const SG& sg,
                   const std::vector<KELO_SHAPE_Store>& shapes) {
     auto* const element = parent.createNewChildElement(tag);
-    for (const SG_Key& key : sgKeys()) writeKey(key, *element, true, sg);
+    for (const SG_Key& key : sgKeys()) writeChangedKey(key, *element, true, sg);
+    for (const int i : { 52, 53 })  // whose initial value depends on how the control looks
+        if (const juce::String name = "I" + juce::String(i); !element->hasAttribute(name))
+            element->setAttribute(name, juce::roundToInt(100000.0f * sg.looks->FFX_PARAM[static_cast<std::size_t>(i)]));
     if (shapes.empty()) return;
     auto* const list = element->createNewChildElement("all_shapes");
     list->setAttribute("HS", static_cast<int>(shapes.size()));

@@ -6,6 +6,10 @@
 #include <juce_core/juce_core.h>
 
 #include <algorithm>
+#include <string>
+#include <tuple>
+#include <unordered_map>
+#include <vector>
 #include <cmath>
 #include <cstdint>
 #include <type_traits>
@@ -115,11 +119,17 @@ std::span<const SG_Key> sgKeys() {
     return keys;
 }
 
+static double numberIn(const juce::String& source, KeyRule rule, bool compact, double initial);
+
 double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact,
                   double initial) {
     if (element == nullptr) return initial;
     const juce::String& source = element->getStringAttribute(name);
     if (source.isEmpty() && !element->hasAttribute(name)) return initial;  // asked last: each question walks the list
+    return numberIn(source, rule, compact, initial);
+}
+
+static double numberIn(const juce::String& source, KeyRule rule, bool compact, double initial) {
     if (rule == flag) return juce::String("1tTyY").containsChar(source.trimStart()[0]) ? 1.0 : 0.0;
     if (rule == integer) return leadingInteger(source);
     if (rule == real && compact) {
@@ -147,8 +157,62 @@ void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, S
     });
 }
 
-void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator) {
+void readKeys(const juce::XmlElement* element, bool compact, SG& generator) {
+    struct Entry {
+        const SG_Key* key;
+        int entry;  // of an array, else -1
+        bool operator<(const Entry& other) const { return std::tie(key, entry) < std::tie(other.key, other.entry); }
+    };
+    struct Names {
+        explicit Names(bool isCompact) {
+            for (const SG_Key& key : sgKeys()) {
+                int count = 0;
+                forEachEntry(key, isCompact, initial, [&](auto&, const juce::String& name) {
+                    entries[name.toStdString()].push_back({ &key, count++ });
+                });
+                readKey(key, nullptr, isCompact, initial);
+            }
+        }
+        SG initial;
+        std::unordered_map<std::string, std::vector<Entry>> entries;
+    };
+    static const Names compactNames(true), longNames(false);
+    const Names& names = compact ? compactNames : longNames;
+    for (const SG_Key& key : sgKeys()) copyKey(key, names.initial, generator);
+    if (element == nullptr) return;
+    std::vector<std::pair<Entry, const juce::String*>> found;  // in the order of the rows: two may share a field
+    for (int i = 0; i < element->getNumAttributes(); ++i)
+        if (const auto match = names.entries.find(element->getAttributeName(i).toStdString()); match != names.entries.end())
+            for (const Entry& entry : match->second) found.emplace_back(entry, &element->getAttributeValue(i));
+    std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (const auto& [place, text] : found) {
+        const SG_Key& key = *place.key;
+        const auto read = [&](auto& entry) {
+            using Type = std::remove_reference_t<decltype(entry)>;
+            if constexpr (std::is_array_v<Type>)
+                kqv::toolbox::txt::utf8::strncpy_0(entry, text->toRawUTF8(), sizeof entry);
+            else
+                entry = static_cast<Type>(std::clamp(numberIn(*text, key.rule, compact, key.initial), key.lowest, key.highest));
+        };
+        std::visit(
+            [&](auto member) {
+                auto& field = fieldOf(generator, member);
+                if constexpr (!requires { field.size(); })
+                    read(field);
+                else
+                    read(field[static_cast<std::size_t>(key.member.entry >= 0 ? key.member.entry : place.entry)]);
+            },
+            key.member.field);
+    }
+}
+
+static void write(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator, bool changedOnly) {
     forEachEntry(key, compact, generator, [&](const auto& entry, const juce::String& name) {
+        if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>) {
+            if (changedOnly && entry[0] == 0) return;
+        } else {
+            if (changedOnly && entry == static_cast<std::remove_cvref_t<decltype(entry)>>(key.initial)) return;
+        }
         if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>) {
             element.setAttribute(name, juce::String::fromUTF8(entry));
         } else if (key.rule == colour) {
@@ -161,6 +225,13 @@ void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const 
             element.setAttribute(name, juce::String(static_cast<std::int64_t>(scaled)));
         }
     });
+}
+
+void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator) {
+    write(key, element, compact, generator, false);
+}
+void writeChangedKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator) {
+    write(key, element, compact, generator, true);
 }
 
 bool isInitial(const SG_Key& key, const SG& generator) {

@@ -71,7 +71,11 @@ double readNumber(const juce::XmlElement* element, const juce::String& name, Key
 
 /// Reads one row. A null element gives the initial value.
 void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG& generator);
+/// All rows at once: what the element doesn't name gets its initial value.
+void readKeys(const juce::XmlElement* element, bool compact, SG& generator);
 void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator);
+/// The same without what a missing key gives.
+void writeChangedKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator);
 /// True while the setting holds what a missing key gives.
 bool isInitial(const SG_Key& key, const SG& generator);
 void copyKey(const SG_Key& key, const SG& from, SG& to) noexcept;  // [audio]

@@ -22,7 +22,7 @@ const SG_Key knobProportions[] = {
 }  // namespace
 
 void SG::load_XML_this(const juce::XmlElement* element, bool compact) {
-    for (const SG_Key& key : sgKeys()) readKey(key, element, compact, *this);
+    readKeys(element, compact, *this);
 
     SG_Settings& s = settings;
     if (s.SG_GUI_SHOWS_AS == 0 || s.SG_GUI_SHOWS_AS == 1 || s.SG_GUI_SHOWS_AS == 6)
