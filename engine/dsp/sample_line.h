@@ -43,6 +43,24 @@ public:
         return Curve::at(heard, fraction);
     }
 
+    /// The next `count` answers of `read`, while a sample is written after each. False, and nothing done, when one of
+    /// them would need what isn't written yet, or what was never written.
+    template <class Curve = rspl::CurveHermite43>
+    bool read(double delay, float* echoes, int count) const noexcept {
+        const int whole = static_cast<int>(delay);
+        const float fraction = 1.0f - static_cast<float>(delay - whole);
+        const int oldest = whole + 1 + Curve::groupDelay;
+        if (oldest > written || oldest < count + Curve::pointCount) return false;
+        int first = writePos - oldest;
+        if (first < 0) first += length;
+        const int untilEnd = std::min(count, length - first);
+        const float* points = &ring[static_cast<std::size_t>(first)];
+        for (int i = 0; i < untilEnd; ++i) echoes[i] = Curve::at(points + i, fraction);
+        points = ring.data() - untilEnd;
+        for (int i = untilEnd; i < count; ++i) echoes[i] = Curve::at(points + i, fraction);
+        return true;
+    }
+
 private:
     static constexpr int pointsAround = 4;
     std::vector<float> ring;

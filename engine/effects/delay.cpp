@@ -51,6 +51,7 @@ public:
         const bool isDrawn =
             (inputs.pair(time).per_sample | inputs.pair(feedback).per_sample | inputs.pair(balance).per_sample) != 0;
         std::array<Wanted, 2> wanted{};
+        if (!isDrawn && !isFresh && repeatAtRest(audio, inputs, sent, entry)) return frame.end(audio);
         for (int i = 0; i < audio.n; ++i) {
             if (i == 0 || isDrawn) wanted = { wantedAt(inputs, i, true), wantedAt(inputs, i, false) };
             const float mixTarget = clamp01(inputs.pair(dryWet).at(i)), level = sent.at(i) * entry.next();
@@ -92,6 +93,39 @@ private:
         return { std::max(shortestSamples,
                           position * position * position * position * (longestSeconds * sampleRate - shortestSamples)),
                  clamp01(share < 1.0f ? (1.0f - f) * f * (2.0f - share) + f * f : f) };
+    }
+
+    /// The whole slice at once, as long as nothing moves and the echoes come from before it. Else false.
+    bool repeatAtRest(const SliceAudio& audio, const SlotInputs& inputs, ParamPair sent,
+                      SlotFrame::Entry& entry) noexcept {
+        const ParamPair wanted = inputs.pair(dryWet);
+        if (wanted.per_sample != 0 || mix != clamp01(wanted.v[0])) return false;
+        StereoCopy echoes;
+        float* const echo[] = { echoes.left, echoes.right };
+        for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
+            const Wanted place = wantedAt(inputs, 0, s == 0);
+            const Side& side = sides[s];
+            if (side.delay != place.delay || side.feedback != place.feedback || side.fade < 1.0f) return false;
+            if (!side.line.read(side.delay, echo[s], audio.n)) return false;
+        }
+        float levels[maxSliceSamples];
+        for (int i = 0; i < audio.n; ++i) levels[i] = sent.at(i) * entry.next();
+        auto leftLimiter = sides[0].limiter, rightLimiter = sides[1].limiter;  // side by side: each waits for itself
+        float back[2][maxSliceSamples];
+        const float feedbacks[] = { sides[0].feedback, sides[1].feedback };
+        for (int i = 0; i < audio.n; ++i) {
+            back[0][i] = leftLimiter.process_sample(echo[0][i] * feedbacks[0]) + levels[i] * audio.left[i];
+            back[1][i] = rightLimiter.process_sample(echo[1][i] * feedbacks[1]) + levels[i] * audio.right[i];
+        }
+        sides[0].limiter = leftLimiter;
+        sides[1].limiter = rightLimiter;
+        const DryWetGains gains(mix);
+        float* const samples[] = { audio.left, audio.right };
+        for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
+            for (int i = 0; i < audio.n; ++i) sides[s].line.write(back[s][i]);
+            for (int i = 0; i < audio.n; ++i) samples[s][i] = echo[s][i] * gains.wet + samples[s][i] * gains.dry;
+        }
+        return true;
     }
 
     float echoOf(Side& side, const Wanted& wanted) noexcept {

@@ -109,11 +109,14 @@ void Delay::repeat(const float* const* in, int n, const Levels& step) noexcept {
     for (std::size_t i : { 0, 1 }) {
         float* const echo = sides[i].echo.data();
         sides[i].reader.read_data(echo, n, 0);
-        dsp::iir::BandLimits tone = tones[i];
-        for (int k = 0; k < n; ++k) echo[k] = dsp::firstLane(tone.process_sample(dsp::Float4(echo[k])));
-        tones[i] = tone;
     }
     float *const left = sides[0].echo.data(), *const right = sides[1].echo.data();
+    auto leftTone = tones[0], rightTone = tones[1];  // side by side: each waits for its own last sample
+    for (int k = 0; k < n; ++k) {
+        left[k] = dsp::firstLane(leftTone.process_sample(dsp::Float4(left[k])));
+        right[k] = dsp::firstLane(rightTone.process_sample(dsp::Float4(right[k])));
+    }
+    tones = { leftTone, rightTone };
     for (int k = 0; k < n; ++k) {
         const float swap = lastLevels.pingPong + step.pingPong * static_cast<float>(k), l = left[k], r = right[k];
         left[k] = l + swap * (r - l);
