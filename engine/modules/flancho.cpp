@@ -111,8 +111,17 @@ void Flancho::clear() noexcept {
 }
 
 void Flancho::play(Path& path, std::size_t side, const Voices& voices, float* out, const float* in, int n) noexcept {
+    if (path.samplesPerStep == 1)
+        playSteps<1>(path, side, voices, out, in, n);
+    else
+        playSteps<fastFactor>(path, side, voices, out, in, n);
+}
+
+template <int perStep>
+void Flancho::playSteps(Path& path, std::size_t side, const Voices& voices, float* out, const float* in,
+                        int n) noexcept {
     FlanchoLine line = std::move(path.lines[side]);
-    const int perStep = path.samplesPerStep, total = n * perStep;
+    const int total = n * perStep;
     const double shortest = line.shortestSamples(), longest = line.longestSamples(), lineRate = line.sampleRate();
     const auto heard = [&](const FlanchoChn::Voice& voice, int i, int back) {
         const auto step = static_cast<std::size_t>(i / perStep);

@@ -45,6 +45,9 @@ private:
 
     /// Leaves dry and wet sound mixed in `out`, at the path's rate.
     void play(Path& path, std::size_t side, const Voices& voices, float* out, const float* in, int n) noexcept;
+    /// The samples of a step as a constant: every sample asks where in its step it lies, for each voice.
+    template <int perStep>
+    void playSteps(Path& path, std::size_t side, const Voices& voices, float* out, const float* in, int n) noexcept;
     /// The feedback comes and goes in 10 ms: a step in the line would go round with it.
     Levels levelsAfter(int n, bool isHeard) noexcept;
     void playFast(const Block& block, const std::array<const Voices*, 2>& voices, float* const* out) noexcept;
