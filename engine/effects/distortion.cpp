@@ -27,6 +27,18 @@ public:
         blendInto(shape, source, amount);
         drive = source.speed;
         bend = clamp01((source.start * amount + 1.0f) * 0.5f);
+        hasTable = false;
+    }
+    /// For `quick`, once after each change.
+    void makeTable() noexcept {
+        if (std::exchange(hasTable, true)) return;
+        CurveStretch here;
+        for (int i = 0; i <= cells; ++i) {
+            const float x = warped(static_cast<float>(i) / cells);
+            if (!here.holds(x)) here = shape.stretchAt(x, &reader);
+            table[static_cast<std::size_t>(i)] = here.at(x);
+        }
+        table[cells + 1] = table[cells];
     }
     /// Loud samples run through the curve forwards, then backwards, then through its mirror image below.
     float at(float x) noexcept {
@@ -40,6 +52,17 @@ public:
         return std::signbit(driven) != isBelow ? -y : y;
     }
 
+    /// `at` from the table, for many samples that lie close together.
+    float quick(float x) const noexcept {
+        const float driven = x * drive, distance = std::abs(driven) * 0.25f;
+        if (!(distance < 1e6f)) return 0.0f;
+        const float round = 4.0f * (distance - static_cast<float>(static_cast<int>(distance)));
+        const float place = cells * (1.0f - std::abs(1.0f - std::abs(round - 2.0f)));
+        const auto cell = static_cast<std::size_t>(place);
+        const float y = table[cell] + (table[cell + 1] - table[cell]) * (place - static_cast<float>(cell));
+        return (round > 2.0f) != std::signbit(driven) ? -y : y;
+    }
+
 private:
     /// The shape's start bends the lower half of the way through the curve.
     float warped(float place) noexcept {
@@ -47,6 +70,9 @@ private:
         return 0.5f * bender.get_Y_01_from_X_01_DATA(2.0f * place, { 0.0f, 0.0f, 1.0f - bend, bend, 1.0f, 1.0f });
     }
 
+    static constexpr int cells = 4096;
+    std::array<float, cells + 2> table{};
+    bool hasTable = false;
     KELO_SHAPE_Store shape;
     fast_Bezier reader, bender;
     float drive = 1.0f, bend = 0.5f;
@@ -142,6 +168,17 @@ private:
     void shape(float* left, float* right, const Slice& slice, int factor) noexcept {
         const float fadeStep = 1.0f / static_cast<float>(fadeSamples * factor);
         float fade = slice.curveFade, share = slice.shaperShare;
+        const bool rests = fade >= 1.0f && share == 1.0f && slice.shaperTarget == 1.0f &&
+                           (slice.mix.per_sample | slice.level.per_sample) == 0;
+        if (factor > 1 && rests) {
+            Curve& curve = curves[current];
+            curve.makeTable();
+            const DryWetGains gains(clamp01(slice.mix.v[0]));
+            const float wet = gains.wet * slice.level.v[0];
+            for (float* side : { left, right })
+                for (int i = 0; i < slice.n * factor; ++i) side[i] = side[i] * gains.dry + curve.quick(side[i]) * wet;
+            return;
+        }
         for (int i = 0; i < slice.n * factor; ++i) {
             const DryWetGains gains(clamp01(slice.mix.at(i / factor)));
             const float level = slice.level.at(i / factor);
