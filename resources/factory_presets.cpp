@@ -209,7 +209,7 @@ constexpr Row rows[] = {
     //                   rate rhythm  pulse word  talk vowel space sway drive line  chord ring     note level
     { "Bass Acid",      'B', 10, sixteen,   40, chatter, 38, 30, sway,     0,  40, octaves,   0, off,       48,  92 },
     { "Bass Chug",      'B',  7, chop,      50, hum,     20, 30, sway,     0,  45, asleep,    0, off,       48, 100 },
-    { "Bass Clave",     'B',  7, clave,     50, sweep,   25, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Bass Clave",     'B',  7, clave,     67, sweep,   25, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Bass Disco",     'B',  7, eight,     40, hum,     15, 40, sway,     0,   0, bounce,    0, off,       48, 100 },
     { "Bass Drop",      'B',  3, heart,     40, yawn,    25, 20, sway,     0,  25, dive,     60, off,       48, 100 },
     { "Bass Engine",    'B', 10, chop,      15, hum,     20, 20, sway,     0,   0, asleep,    0, ringing12, 45, 100 },
@@ -269,7 +269,7 @@ constexpr Row rows[] = {
     { "Pad Pulse",      'C',  7, eight,     67, sweep,   25, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Pump",       'C',  7, pump,      60, sweep,   25, 40, sway,     0,   0, octaves,  30, off,       48, 100 },
     { "Pad Rotor",      'C', 10, heart,      0, hum,     15, 50, circle,  33,  20, asleep,    0, off,       48, 100 },
-    { "Pad Scatter",    'C',  7, chop,      35, hum,     10, 60, scatter, 25,   0, asleep,    0, off,       48, 100 },
+    { "Pad Scatter",    'C',  7, chop,      67, hum,     10, 60, scatter, 25,   0, asleep,    0, off,       48, 100 },
     { "Pad Shimmer",    'C',  3, breath,    20, sweep,   30, 60, circle,  10,   0, octaves,  80, off,       48, 100 },
     { "Pad Swell",      'C',  7, swell,     67, rise,    35, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Trance",     'C',  7, trance,    67, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
@@ -293,7 +293,7 @@ constexpr Row rows[] = {
     { "Voice Cyborg",   'D',  7, heart,      0, talk,    35, 40, sway,     0,   0, asleep,    0, ringing,   23,  92 },
     { "Voice Dialogue", 'D',  3, heart,      0, hum,     10, 50, ping,    33,   0, octaves,   0, off,       48, 100 },
     { "Voice Duet",     'D',  3, heart,      0, hum,     10, 50, sway,     0,   0, duet,    100, off,       48,  98 },
-    { "Voice Flutter",  'D', 12, chop,      50, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Voice Flutter",  'D', 10, chop,      67, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Voice Ghost",    'D', 12, breath,    45, hum,     25, 20, circle,  10,   0, top,     100, off,       48,  90 },
     { "Voice Giant",    'D',  7, heart,      0, hum,     20, 20, sway,     0,   5, deep,     20, off,       48, 100 },
     { "Voice Gnome",    'D',  7, heart,      0, hum,     20, 70, sway,     0,   0, top,       0, off,       48,  97 },
@@ -348,7 +348,7 @@ FactoryPreset make(const Row& row, const std::vector<Steps>& gate) {
 /// The sound that everybody hears first: it breathes on the beat and says one long vowel a bar. Each knob's first
 /// quarter must be heard at once, so WORD and SWAY lead to quick shapes there.
 FactoryPreset initialPreset() {
-    const Steps heartbeat = repeated(4, { { 0.95f, 0.89f }, { 0.89f, 0.8f }, { 0.8f, 0.71f }, { 0.71f, 0.65f } });
+    const Steps heartbeat = repeated(4, { { 0.97f, 0.95f }, { 0.95f, 0.88f }, { 0.88f, 0.68f }, { 0.68f, 0.4f } });
     constexpr Row row{ "INIT", 'A', 7, heart, 25, sweep, 55, 35, sway, 0, 0, asleep, 0, off, 48, 100 };
     std::vector<Steps> gate{ flat(16, 1.0f), heartbeat, rhythms[eight], rhythms[gallop], rhythms[chop] };
     for (Steps& steps : std::span(gate).subspan(2))
@@ -359,7 +359,8 @@ FactoryPreset initialPreset() {
     for (auto& [key, shapes] : preset.curves) {
         // A vowel that leaps catches the limiter unawares: a flute would jump out for a moment.
         if (key == "VOICE")
-            shapes = drawAll({ halved(words[sweep]), spoken(words[chatter]), spoken(words[talk]),
+            shapes = drawAll({ halved(glide({ 0.1f, 0.3f, 0.5f, 0.7f, 0.9f, 0.7f, 0.5f, 0.3f })),
+                               spoken(words[chatter]), spoken(words[talk]),
                                glide(std::vector<float>{ 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0 }) });
         if (key == "SPACE") shapes = drawAll({ flat(8, 0.5f), swing, spaces[ping], spaces[scatter] });
     }
