@@ -69,7 +69,7 @@ const Generator rows[] = {
     { .key = "VOICE", .level = 2, .index = 1, .kind = Kind::curve,
       .label = "VOICE:MORPHMENUDST2:VISUALDST1::Which vowel, over one cycle. Drag the bar at its right edge.",
       .unit = unit::percent, .preset = 19, .lock = lock::tone,
-      .feeds = { { InputSlot::morph, "WORD" }, { InputSlot::rate, "RATE" }, { InputSlot::range, "TALK" }, { InputSlot::offset, "VOWEL" } },
+      .feeds = { { InputSlot::morph, "WORD" }, { InputSlot::rate, "RATE" }, { InputSlot::range, "REACH" }, { InputSlot::offset, "VOWEL" } },
       .morph = MorphMode::linear, .grid = { 16, 3 },
       .place = { 0.3305f, 0.1227f, 0.1715f, 0.4679f }, .captionSize = 0.175f },
     { .key = "SPACE", .level = 2, .index = 2, .kind = Kind::curve,
@@ -111,6 +111,9 @@ const Generator rows[] = {
       .label = "+WORD:MORPHMENUSRC2:VISUALSHP1:HASFOL::What it says: from a slow sweep to chatter.",
       .unit = unit::percent, .host = 8, .preset = 8, .lock = lock::tone, .ringShows = "VOICE",
       .place = { 0.3588f, 0.5382f, 0.115f } },
+    { .key = "REACH", .level = 2, .index = 11, .kind = Kind::hidden, .label = "REACH",
+      .unit = unit::percent, .initial = 0.55f, .source = "TALK",  // leaves VOWEL room wherever TALK stands
+      .way = { { 0.0f, 0.0f }, { 0.6f, 0.6f }, { 1.0f, 0.65f } } },
     // Level 3 to 5: the curves on their way to the sound, without clicks and out-of-tune notes.
     { .key = "EDGE", .level = 3, .index = 0, .kind = Kind::hidden, .label = "EDGE",
       .unit = unit::percent, .source = "GATE", .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } }, .rise = 0.15f, .fall = 0.2f },

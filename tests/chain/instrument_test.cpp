@@ -125,8 +125,10 @@ TEST_F(Instrument, EveryTagHoldsWhatItPromises) {
             if (containsAnyCase(sg->looks->SG_FINAL_LABEL, c.tag)) holders.push_back(keyOf(*sg));
         EXPECT_THAT(holders, ElementsAre(c.holder)) << c.tag;
         if (c.slot < 0) continue;
-        EXPECT_EQ(control(c.moved).settings.SGC_P[static_cast<std::size_t>(c.slot)], control(c.holder).settings.ID_SG)
-            << c.tag;
+        const SG_Settings& moved = control(c.moved).settings;
+        const std::string feeder =
+            keyOf(*chain.get_SG({ 0, moved.ID_LV, 0, moved.SGC_P[static_cast<std::size_t>(c.slot)] }));
+        EXPECT_TRUE(feeder == c.holder || instrument::generator(feeder).source == c.holder) << c.tag << ' ' << feeder;
     }
 }
 
