@@ -10,10 +10,10 @@
 #include "engine/dsp/delay_line.h"
 #include "engine/dsp/filters.h"
 #include "engine/dsp/halfband.h"
-#include "engine/dsp/numeric.h"
 #include "engine/dsp/plate_reverb.h"
 #include "engine/dsp/resampler.h"
 #include "engine/dsp/shaper_bag.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 namespace kqv::dsp {
 namespace {

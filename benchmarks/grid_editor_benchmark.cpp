@@ -3,7 +3,7 @@
 
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/shape_messages.h"
-#include "gui/shape_editor/honeycomb.h"
+#include "gui/shape_editor/grid/honeycomb.h"
 #include "plugin/plugin_editor.h"
 #include "plugin/plugin_processor.h"
 #include "tests/support/temporary_home.h"

@@ -1,6 +1,6 @@
 // Effect modules on stereo slices of 64 samples, at their initial values, turned up, and with every parameter moving.
 // At 48 kHz a slice lasts 1333 microseconds.
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/effects/module_effect.h"
 #include "engine/modules/module_list.h"
 #include "tests/support/module_player.h"

@@ -1,8 +1,8 @@
 // How long the player waits for the library. 0.3 s feels like opening a drawer, a second like fetching it.
-#include "engine/dsp/paths.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "engine/shapes/shape_files.h"
-#include "gui/editor_command.h"
 #include "gui/shape_editor/shape_editor.h"
+#include "gui/window/editor_command.h"
 #include "tests/support/window_rig.h"
 
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
 // What ten tiles cost the thread that also draws the host.
-#include "gui/shape_editor/shape_strip.h"
+#include "gui/shape_editor/library/shape_strip.h"
 #include "tests/support/window_rig.h"
 
 #include <benchmark/benchmark.h>

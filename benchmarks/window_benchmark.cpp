@@ -2,9 +2,9 @@
 // skipped without one.
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/dsp/files.h"
-#include "engine/dsp/paths.h"
-#include "gui/editor_command.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "gui/window/editor_command.h"
 #include "plugin/plugin_editor.h"
 #include "plugin/plugin_processor.h"
 #include "tests/support/message_loop.h"

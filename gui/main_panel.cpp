@@ -5,13 +5,13 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/shape_messages.h"
-#include "engine/dsp/files.h"
-#include "engine/dsp/numeric.h"
-#include "engine/dsp/paths.h"
-#include "gui/dropped_file.h"
-#include "gui/editor_command.h"
-#include "gui/help_lines.h"
-#include "gui/window_layout.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "gui/widgets/help_lines.h"
+#include "gui/window/dropped_file.h"
+#include "gui/window/editor_command.h"
+#include "gui/window/window_layout.h"
 
 #include <algorithm>
 

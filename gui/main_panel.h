@@ -1,8 +1,8 @@
 // Holds all that the window shows, hands the engine's reports to it, and does what its panels ask for.
 #pragma once
 
-#include "gui/performance_view.h"
-#include "gui/preset_panel.h"
+#include "gui/face/performance_view.h"
+#include "gui/presets/preset_panel.h"
 #include "gui/shape_editor/shape_editor.h"
 
 namespace tovex {

@@ -7,9 +7,9 @@
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/messages/view_messages.h"
-#include "engine/dsp/foreign_text.h"
-#include "gui/editor_command.h"
+#include "engine/dsp/toolbox/foreign_text.h"
 #include "gui/main_panel.h"
+#include "gui/window/editor_command.h"
 
 #include <array>
 

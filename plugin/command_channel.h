@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/chain/command.h"
-#include "engine/dsp/spsc_ring.h"
+#include "engine/dsp/toolbox/spsc_ring.h"
 
 #include <vector>
 

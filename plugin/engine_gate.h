@@ -2,7 +2,7 @@
 // blocks, with all work already prepared, and is gone before the next one.
 #pragma once
 
-#include "engine/dsp/waiting.h"
+#include "engine/dsp/toolbox/waiting.h"
 
 #include <atomic>
 #include <chrono>

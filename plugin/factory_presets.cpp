@@ -1,7 +1,7 @@
 #include "plugin/factory_presets.h"
 
-#include "engine/dsp/files.h"
-#include "engine/dsp/paths.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "resources/embedded.h"
 
 namespace tovex {

@@ -3,11 +3,11 @@
 #include "engine/chain/label_tags.h"
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/shape_messages.h"
-#include "engine/dsp/numeric.h"
+#include "engine/chain/preferences.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/morph_optimizer.h"
 #include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
-#include "plugin/preferences.h"
 #include "plugin/shape_lists.h"
 
 namespace tovex {

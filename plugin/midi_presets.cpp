@@ -1,8 +1,8 @@
 #include "plugin/midi_presets.h"
 
 #include "engine/chain/units.h"
-#include "engine/dsp/files.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/xml.h"
 
 namespace tovex {
 namespace {

@@ -2,13 +2,13 @@
 
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/reports.h"
-#include "engine/dsp/notices.h"
-#include "engine/dsp/paths.h"
-#include "gui/host_window.h"
-#include "gui/on_screen.h"
-#include "gui/popup_menu.h"
-#include "gui/update_file.h"
-#include "gui/window_layout.h"
+#include "engine/dsp/toolbox/notices.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "gui/window/host_window.h"
+#include "gui/window/on_screen.h"
+#include "gui/window/popup_menu.h"
+#include "gui/window/update_file.h"
+#include "gui/window/window_layout.h"
 #include "plugin/plugin_processor.h"
 
 #include <algorithm>

@@ -2,11 +2,11 @@
 // never be shown at all. Everything here runs on the message thread.
 #pragma once
 
-#include "gui/dropped_file.h"
 #include "gui/main_panel.h"
-#include "gui/screen_beat.h"
-#include "gui/late_clicks.h"
-#include "gui/window_prompts.h"
+#include "gui/window/dropped_file.h"
+#include "gui/window/late_clicks.h"
+#include "gui/window/screen_beat.h"
+#include "gui/window/window_prompts.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 

@@ -1,7 +1,7 @@
 #include "plugin/preset_change.h"
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/dsp/text.h"
+#include "engine/dsp/toolbox/text.h"
 
 #include <algorithm>
 #include <utility>

@@ -3,7 +3,7 @@
 
 #include "engine/chain/preset.h"
 #include "engine/chain/preset_file.h"
-#include "engine/dsp/files.h"
+#include "engine/dsp/toolbox/files.h"
 
 #include <memory>
 #include <optional>

@@ -3,7 +3,7 @@
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
 

@@ -1,6 +1,6 @@
 #include "plugin/service_thread.h"
 
-#include "engine/dsp/waiting.h"
+#include "engine/dsp/toolbox/waiting.h"
 
 namespace tovex {
 

@@ -1,6 +1,6 @@
 #include "plugin/transport_follower.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <cmath>
 #include <utility>

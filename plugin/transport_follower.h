@@ -2,7 +2,7 @@
 // when the host stands still or has no song.
 #pragma once
 
-#include "engine/dsp/transport.h"
+#include "engine/dsp/toolbox/transport.h"
 
 #include <optional>
 

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes engine/dsp/unicode_data.cpp, the case and category tables of the text functions.
+"""Writes engine/dsp/toolbox/unicode_data.cpp, the case and category tables of the text functions.
 
 Run it from the repository's root; the tables follow the Unicode version of the Python that runs it."""
 
@@ -59,7 +59,7 @@ def table(kind, name, rows):
 
 def main():
     text = f"""// Made by resources/make_unicode_tables.py from Unicode {unicodedata.unidata_version}. Don't edit.
-#include "engine/dsp/text.h"
+#include "engine/dsp/toolbox/text.h"
 
 #include <algorithm>
 #include <iterator>
@@ -94,9 +94,9 @@ bool CharData::is_blank(char32_t character) noexcept {{ return find(blankRanges,
 
 }}  // namespace kqv::toolbox::txt::unicode
 """
-    with open("engine/dsp/unicode_data.cpp", "w", encoding="utf-8") as file:
+    with open("engine/dsp/toolbox/unicode_data.cpp", "w", encoding="utf-8") as file:
         file.write(text)
-    print("engine/dsp/unicode_data.cpp written", file=sys.stderr)
+    print("engine/dsp/toolbox/unicode_data.cpp written", file=sys.stderr)
 
 
 if __name__ == "__main__":

@@ -4,7 +4,7 @@
 // an effect begins than it goes on, where that is more than 3 dB. Controls that are named stand at that value.
 // effect_report frozen: what has become of a caught chord after ten minutes.
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/effects/effect_parameters.h"
 #include "tests/support/module_player.h"
 #include "tests/support/slot_player.h"

@@ -5,7 +5,7 @@
 // usage: tovex_soak SECONDS [SEED [PLUG-INS]]
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/dsp/paths.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "plugin/plugin_editor.h"
 #include "plugin/plugin_processor.h"
 

@@ -5,10 +5,10 @@
 // usage: tovex_soak_files COUNT [SEED]
 
 #include "engine/chain/preset_file.h"
-#include "engine/dsp/files.h"
-#include "engine/dsp/paths.h"
-#include "gui/preset_cache.h"
-#include "gui/preset_jobs.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "gui/presets/preset_cache.h"
+#include "gui/presets/preset_jobs.h"
 #include "plugin/plugin_processor.h"
 
 #include <array>

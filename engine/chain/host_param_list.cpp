@@ -2,7 +2,7 @@
 
 #include "engine/chain/label_tags.h"
 #include "engine/chain/units.h"
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>

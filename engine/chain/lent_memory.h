@@ -2,7 +2,7 @@
 // comes back as the payload of a report. So nobody allocates in a block, and the window never enters the engine.
 #pragma once
 
-#include "engine/dsp/spsc_ring.h"
+#include "engine/dsp/toolbox/spsc_ring.h"
 #include "engine/shapes/sg_processor.h"
 
 #include <memory>

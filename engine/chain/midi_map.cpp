@@ -1,6 +1,6 @@
 #include "engine/chain/midi_map.h"
 
-#include "engine/dsp/files.h"
+#include "engine/dsp/toolbox/files.h"
 
 #include <juce_core/juce_core.h>
 

@@ -1,6 +1,6 @@
 #include "engine/chain/modulation_structure.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
 
 #include <algorithm>

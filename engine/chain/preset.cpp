@@ -2,10 +2,10 @@
 
 #include "engine/chain/label_tags.h"
 #include "engine/chain/preset_locks.h"
-#include "engine/dsp/files.h"
-#include "engine/dsp/paths.h"
-#include "engine/dsp/text.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/text.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/grid_walk.h"
 #include "engine/shapes/sg_looks.h"
 
@@ -120,8 +120,8 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         if (position < 0) continue;
         const SG& master = *chain.MASTER_SG_CHAIN[static_cast<std::size_t>(position)];
         if (!isHostState && isTheme(master.looks->SG_FINAL_LABEL)) continue;
-        if (locks != nullptr &&
-            isLockedAgainstPresets(master.settings.SG_VPG[KELO_VPG_LOCK], position, chain.preset.PresetLockMode, *locks))
+        if (locks != nullptr && isLockedAgainstPresets(master.settings.SG_VPG[KELO_VPG_LOCK], position,
+                                                       chain.preset.PresetLockMode, *locks))
             continue;
         value.values.applyTo(*control, isHostState || !chain.midi.KEEP_MIDI_LEARN);
     }

@@ -1,7 +1,7 @@
 #include "engine/chain/preset_file.h"
 
-#include "engine/dsp/archive_reader.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/archive_reader.h"
+#include "engine/dsp/toolbox/xml.h"
 
 namespace tovex {
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/chain/preset_trailer.h"
 
-#include "engine/dsp/foreign_text.h"
-#include "engine/dsp/paths.h"
+#include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/paths.h"
 
 namespace tovex {
 namespace {

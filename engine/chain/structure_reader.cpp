@@ -1,8 +1,8 @@
 // Builds the instrument from its structure definition.
 
 #include "engine/chain/engine_fx_chain.h"
-#include "engine/dsp/text.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/text.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "engine/effects/engine_fx.h"
 #include "engine/shapes/sg_keys.h"
 

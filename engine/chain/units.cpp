@@ -1,8 +1,8 @@
 #include "engine/chain/units.h"
 
 #include "engine/chain/units_formatters.h"
-#include "engine/dsp/notes.h"
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/notes.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/effects/unit_ids.h"
 
 #include <cmath>

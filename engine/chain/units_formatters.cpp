@@ -1,6 +1,6 @@
 #include "engine/chain/units_formatters.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/modules/color_me.h"
 
 #include <cmath>

@@ -1,6 +1,6 @@
 // Names and value texts of effect-module parameters, written by each module's own descriptor.
 #include "engine/chain/units.h"
-#include "engine/dsp/module.h"
+#include "engine/dsp/framework/module.h"
 #include "engine/modules/module_list.h"
 
 #include <algorithm>

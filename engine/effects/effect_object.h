@@ -2,8 +2,8 @@
 // the slot knows nothing else about it.
 #pragma once
 
-#include "engine/dsp/numeric.h"
-#include "engine/dsp/transport.h"
+#include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/transport.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 // One effect module and what stands between it and whoever plays it: it hears of a parameter when that has moved.
 #pragma once
 
-#include "engine/dsp/module.h"
+#include "engine/dsp/framework/module.h"
 #include "engine/effects/effect_object.h"
 
 #include <array>

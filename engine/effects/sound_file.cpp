@@ -1,7 +1,7 @@
 #include "engine/effects/sound_file.h"
 
-#include "engine/dsp/files.h"
-#include "engine/dsp/notices.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/notices.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 

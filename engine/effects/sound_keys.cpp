@@ -1,7 +1,7 @@
 #include "engine/effects/sound_keys.h"
 
 #include "engine/dsp/interpolators.h"
-#include "engine/dsp/notes.h"
+#include "engine/dsp/toolbox/notes.h"
 
 #include <juce_dsp/juce_dsp.h>
 

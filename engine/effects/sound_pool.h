@@ -2,7 +2,7 @@
 // moves none of them.
 #pragma once
 
-#include "engine/dsp/recording_pages.h"
+#include "engine/dsp/toolbox/recording_pages.h"
 
 #include <algorithm>
 #include <cstddef>

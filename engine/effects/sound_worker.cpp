@@ -1,9 +1,9 @@
 #include "engine/effects/sound_worker.h"
 
-#include "engine/dsp/files.h"
-#include "engine/dsp/notes.h"
-#include "engine/dsp/paths.h"
-#include "engine/dsp/waiting.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/notes.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/waiting.h"
 #include "engine/effects/sound_file.h"
 #include "engine/effects/sound_keys.h"
 

@@ -1,7 +1,7 @@
 #include "engine/effects/take_recorder.h"
 
-#include "engine/dsp/paths.h"
-#include "engine/dsp/waiting.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/waiting.h"
 #include "engine/effects/sound_file.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>

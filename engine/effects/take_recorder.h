@@ -2,8 +2,8 @@
 // own.
 #pragma once
 
-#include "engine/dsp/recording_pages.h"
-#include "engine/dsp/spsc_ring.h"
+#include "engine/dsp/toolbox/recording_pages.h"
+#include "engine/dsp/toolbox/spsc_ring.h"
 #include "engine/effects/effect_object.h"
 
 #include <juce_core/juce_core.h>

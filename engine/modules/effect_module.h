@@ -2,9 +2,9 @@
 // stands here: host, state, parameter glides, events, change groups, and the head and tail of a block.
 #pragma once
 
-#include "engine/dsp/module.h"
-#include "engine/dsp/param_desc.h"
-#include "engine/dsp/param_state.h"
+#include "engine/dsp/framework/module.h"
+#include "engine/dsp/framework/param_desc.h"
+#include "engine/dsp/framework/param_state.h"
 
 #include <bitset>
 #include <span>

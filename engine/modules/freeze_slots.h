@@ -1,7 +1,7 @@
 // The controls that both freezes share: four slots, and a crossfade that lifts the slots near its place.
 #pragma once
 
-#include "engine/dsp/param_desc.h"
+#include "engine/dsp/framework/param_desc.h"
 
 #include <cmath>
 #include <cstddef>

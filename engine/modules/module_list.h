@@ -2,7 +2,7 @@
 // module is one row here.
 #pragma once
 
-#include "engine/dsp/module.h"
+#include "engine/dsp/framework/module.h"
 
 #include <memory>
 #include <span>

@@ -1,8 +1,8 @@
 // What modules with an oscillator share: its eleven controls, and a time that no slice can disturb.
 #pragma once
 
+#include "engine/dsp/framework/param_desc.h"
 #include "engine/dsp/lfo.h"
-#include "engine/dsp/param_desc.h"
 
 #include <algorithm>
 #include <array>

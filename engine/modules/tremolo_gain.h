@@ -1,7 +1,7 @@
 // What both tremolos share: two of their controls, and the curve from the oscillator to a gain.
 #pragma once
 
-#include "engine/dsp/param_desc.h"
+#include "engine/dsp/framework/param_desc.h"
 
 #include <algorithm>
 

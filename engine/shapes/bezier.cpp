@@ -1,6 +1,6 @@
 #include "engine/shapes/bezier.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <algorithm>
 #include <cmath>

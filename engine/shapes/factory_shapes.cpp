@@ -1,6 +1,6 @@
 #include "engine/shapes/factory_shapes.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <cmath>
 #include <numbers>

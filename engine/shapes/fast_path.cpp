@@ -1,6 +1,6 @@
 #include "engine/shapes/fast_path.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <cmath>
 #include <limits>

@@ -1,7 +1,7 @@
 #include "engine/shapes/grid_composer.h"
 
-#include "engine/dsp/numeric.h"
-#include "engine/dsp/steady_math.h"
+#include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/steady_math.h"
 #include "engine/shapes/editable_shape.h"
 #include "engine/shapes/grid_steps.h"
 

@@ -1,6 +1,6 @@
 #include "engine/shapes/modulation_tree.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
 #include "engine/shapes/value_operations.h"
 

@@ -1,18 +1,18 @@
 #include "engine/shapes/sg_keys.h"
 
-#include "engine/dsp/text.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/text.h"
+#include "engine/dsp/toolbox/xml.h"
 
 #include <juce_core/juce_core.h>
 
 #include <algorithm>
-#include <string>
-#include <tuple>
-#include <unordered_map>
-#include <vector>
 #include <cmath>
 #include <cstdint>
+#include <string>
+#include <tuple>
 #include <type_traits>
+#include <unordered_map>
+#include <vector>
 
 namespace tovex {
 namespace {
@@ -182,7 +182,8 @@ void readKeys(const juce::XmlElement* element, bool compact, SG& generator) {
     if (element == nullptr) return;
     std::vector<std::pair<Entry, const juce::String*>> found;  // in the order of the rows: two may share a field
     for (int i = 0; i < element->getNumAttributes(); ++i)
-        if (const auto match = names.entries.find(element->getAttributeName(i).toStdString()); match != names.entries.end())
+        if (const auto match = names.entries.find(element->getAttributeName(i).toStdString());
+            match != names.entries.end())
             for (const Entry& entry : match->second) found.emplace_back(entry, &element->getAttributeValue(i));
     std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (const auto& [place, text] : found) {
@@ -192,7 +193,8 @@ void readKeys(const juce::XmlElement* element, bool compact, SG& generator) {
             if constexpr (std::is_array_v<Type>)
                 kqv::toolbox::txt::utf8::strncpy_0(entry, text->toRawUTF8(), sizeof entry);
             else
-                entry = static_cast<Type>(std::clamp(numberIn(*text, key.rule, compact, key.initial), key.lowest, key.highest));
+                entry = static_cast<Type>(
+                    std::clamp(numberIn(*text, key.rule, compact, key.initial), key.lowest, key.highest));
         };
         std::visit(
             [&](auto member) {

@@ -1,7 +1,7 @@
 #include "engine/shapes/sg_processor.h"
 
-#include "engine/dsp/numeric.h"
 #include "engine/dsp/rc_envelope.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sync_rates.h"
 
 namespace tovex {

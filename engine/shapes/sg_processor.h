@@ -2,7 +2,7 @@
 // block of values, which effects and other nodes read. Nodes refer to each other; the ModulationTree owns them all.
 #pragma once
 
-#include "engine/dsp/transport.h"
+#include "engine/dsp/toolbox/transport.h"
 #include "engine/shapes/sg.h"
 
 #include <array>

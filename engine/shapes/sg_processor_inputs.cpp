@@ -1,5 +1,5 @@
 // What goes into a generator: the nodes that feed its slots, and its main input, which passes through the drawn curve.
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
 

@@ -1,5 +1,5 @@
-#include "engine/dsp/numeric.h"
 #include "engine/dsp/rc_envelope.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
 

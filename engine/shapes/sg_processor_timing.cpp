@@ -1,6 +1,6 @@
 // Time: how long a cycle lasts, where in it the song stands, and the LFO and envelope that run on it.
-#include "engine/dsp/numeric.h"
 #include "engine/dsp/rc_envelope.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
 #include "engine/shapes/sync_rates.h"

@@ -2,7 +2,7 @@
 #include "engine/shapes/sg_preset.h"
 #include "engine/shapes/shape_files.h"
 
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/xml.h"
 
 #include <juce_core/juce_core.h>
 

@@ -1,5 +1,5 @@
 // Splitting a curve, putting one curve in place of a part of another, and the two pencils that draw on the grid.
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/editable_shape.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // Selecting points and handles, and moving them with the mouse. Every move is computed from where things stood when the
 // drag began: the way back to the start restores the old curve exactly.
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/editable_shape.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "engine/shapes/shape_files.h"
 
-#include "engine/dsp/files.h"
-#include "engine/dsp/numeric.h"
-#include "engine/dsp/paths.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/grid_codes.h"
 #include "engine/shapes/sg.h"
 

@@ -1,7 +1,7 @@
 // Operations on whole curves, behind the buttons of the shape editor. The grid editor composes with the same ones, so
 // their results must be equal on every machine: no functions of the standard library beyond square root and rounding.
-#include "engine/dsp/numeric.h"
-#include "engine/dsp/steady_math.h"
+#include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/steady_math.h"
 #include "engine/shapes/editable_shape.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "engine/shapes/sync_rates.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "engine/shapes/value_operations.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <juce_core/juce_core.h>
 

@@ -1,6 +1,6 @@
 #include "gui/face/geometry.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <cmath>
 

@@ -1,8 +1,8 @@
 #include "gui/face/model.h"
 
 #include "engine/chain/label_tags.h"
-#include "engine/dsp/numeric.h"
-#include "engine/dsp/text.h"
+#include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/text.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "gui/face/painting.h"
 
 #include "engine/chain/units.h"
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "gui/face/colours.h"
 
 #include <cmath>

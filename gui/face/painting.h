@@ -5,7 +5,7 @@
 #include "engine/chain/preset_locks.h"
 #include "gui/face/model.h"
 #include "gui/face/texts.h"
-#include "gui/look.h"
+#include "gui/window/look.h"
 
 namespace tovex::face {
 

@@ -1,6 +1,6 @@
 #include "gui/face/playing.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "gui/face/colours.h"
 
 #include <cmath>

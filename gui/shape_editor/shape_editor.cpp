@@ -3,9 +3,9 @@
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/shapes/sg_looks.h"
-#include "gui/editor_command.h"
-#include "gui/look.h"
-#include "gui/on_screen.h"
+#include "gui/window/editor_command.h"
+#include "gui/window/look.h"
+#include "gui/window/on_screen.h"
 
 #include <algorithm>
 #include <utility>

@@ -6,9 +6,9 @@
 #pragma once
 
 #include "engine/shapes/sg_processor.h"
-#include "gui/shape_editor/curve_view.h"
-#include "gui/shape_editor/grid_screen.h"
-#include "gui/shape_editor/shape_browser.h"
+#include "gui/shape_editor/drawing/curve_view.h"
+#include "gui/shape_editor/grid/grid_screen.h"
+#include "gui/shape_editor/library/shape_browser.h"
 #include "gui/shape_editor/tool_panel.h"
 
 #include <limits>

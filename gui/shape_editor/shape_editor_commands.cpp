@@ -5,7 +5,7 @@
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/shapes/shape_files.h"
-#include "gui/editor_command.h"
+#include "gui/window/editor_command.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,6 +1,6 @@
 #include "gui/shape_editor/tool_button.h"
 
-#include "gui/look.h"
+#include "gui/window/look.h"
 
 namespace tovex {
 namespace {

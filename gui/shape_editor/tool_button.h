@@ -2,8 +2,8 @@
 // looks, where it stands, and what its help says.
 #pragma once
 
-#include "gui/editor_command.h"
-#include "gui/shape_editor/icons.h"
+#include "gui/widgets/icons.h"
+#include "gui/window/editor_command.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 

@@ -3,9 +3,9 @@
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/shapes/grid_codes.h"
 #include "engine/shapes/sg_looks.h"
-#include "gui/look.h"
-#include "gui/popup_menu.h"
-#include "gui/shape_editor/level_colours.h"
+#include "gui/widgets/level_colours.h"
+#include "gui/window/look.h"
+#include "gui/window/popup_menu.h"
 
 #include <algorithm>
 

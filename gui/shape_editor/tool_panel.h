@@ -4,15 +4,15 @@
 // goes to the engine, and into the window's copy when the curve view needs it at once.
 #pragma once
 
-#include "gui/editor_context.h"
-#include "gui/help_panel.h"
-#include "gui/plus_button.h"
-#include "gui/shape_editor/close_button.h"
-#include "gui/shape_editor/grid_slot_panel.h"
-#include "gui/shape_editor/knob_holder.h"
-#include "gui/shape_editor/shape_strip.h"
-#include "gui/shape_editor/step_stamp.h"
+#include "gui/shape_editor/drawing/step_stamp.h"
+#include "gui/shape_editor/grid/grid_slot_panel.h"
+#include "gui/shape_editor/library/shape_strip.h"
 #include "gui/shape_editor/tool_button.h"
+#include "gui/widgets/close_button.h"
+#include "gui/widgets/help_panel.h"
+#include "gui/widgets/knob_holder.h"
+#include "gui/widgets/plus_button.h"
+#include "gui/window/editor_context.h"
 
 #include <functional>
 

@@ -3,9 +3,9 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
+#include "engine/chain/preferences.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
-#include "plugin/preferences.h"
 
 namespace tovex {
 namespace {

@@ -1,7 +1,7 @@
 // Loading and saving presets.
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/dsp/text.h"
+#include "engine/dsp/toolbox/text.h"
 #include "plugin/commands.h"
 #include "plugin/factory_presets.h"
 #include "plugin/plugin_processor.h"

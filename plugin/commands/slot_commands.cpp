@@ -2,8 +2,8 @@
 
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/units.h"
-#include "engine/dsp/numeric.h"
-#include "engine/dsp/text.h"
+#include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/text.h"
 #include "engine/effects/unit_ids.h"
 #include "engine/shapes/sg_looks.h"
 #include "plugin/commands.h"

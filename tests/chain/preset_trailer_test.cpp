@@ -1,5 +1,5 @@
 #include "engine/chain/preset_file.h"
-#include "engine/dsp/files.h"
+#include "engine/dsp/toolbox/files.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // Whatever stands in a slot, with a control for each of its parameters: what was saved sounds as it did.
 
 #include "engine/chain/preset_file.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "engine/effects/effect_types.h"
 #include "engine/shapes/sg_keys.h"
 #include "tests/chain/small_chain.h"

@@ -1,6 +1,6 @@
 // A hand without a window draws with all tools. Whatever it does, the curve must stay one that can be played.
 #include "engine/shapes/fast_path.h"
-#include "gui/shape_editor/curve_tools.h"
+#include "gui/shape_editor/drawing/curve_tools.h"
 #include "tests/support/random_hand.h"
 
 #include <gtest/gtest.h>

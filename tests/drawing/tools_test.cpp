@@ -1,6 +1,6 @@
 // Each tool against what a player expects of it. Curves here are made of straight lines, so that cutting them is exact.
-#include "gui/shape_editor/curve_tools.h"
-#include "gui/shape_editor/curve_zoom.h"
+#include "gui/shape_editor/drawing/curve_tools.h"
+#include "gui/shape_editor/drawing/curve_zoom.h"
 
 #include <gmock/gmock.h>
 

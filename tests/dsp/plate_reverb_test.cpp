@@ -6,7 +6,7 @@
 #include <numeric>
 #include <random>
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "tests/support/allocations.h"
 #include "tests/support/tone.h"
 

@@ -8,8 +8,8 @@
 #include "engine/dsp/comb.h"
 #include "engine/dsp/comb_reverb.h"
 #include "engine/dsp/halfband.h"
-#include "engine/dsp/numeric.h"
 #include "engine/dsp/plate_reverb.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "tests/support/tone.h"
 
 namespace kqv::dsp {

@@ -1,4 +1,4 @@
-#include "engine/dsp/notices.h"
+#include "engine/dsp/toolbox/notices.h"
 #include "tests/effects/sound.h"
 #include "tests/support/environment.h"
 #include "tests/support/full_disk.h"

@@ -3,8 +3,8 @@
 
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/reports.h"
-#include "gui/performance_view.h"
-#include "gui/popup_menu.h"
+#include "gui/face/performance_view.h"
+#include "gui/window/popup_menu.h"
 #include "resources/embedded.h"
 #include "resources/instrument.h"
 #include "tests/support/temporary_home.h"

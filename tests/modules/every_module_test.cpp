@@ -4,7 +4,7 @@
 #include "tests/support/module_player.h"
 #include "tests/support/tone.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <gtest/gtest.h>
 

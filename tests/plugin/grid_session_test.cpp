@@ -1,7 +1,7 @@
 // The grid editor at work on a playing instrument: whatever happens meanwhile, the player's own shapes stay.
 #include "engine/chain/messages/grid_messages.h"
-#include "engine/dsp/paths.h"
-#include "plugin/preferences.h"
+#include "engine/chain/preferences.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "tests/plugin/editor_rig.h"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,6 @@
 // What the instrument promises to the ear, measured through the whole plug-in.
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "resources/embedded.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/tone.h"

@@ -1,6 +1,6 @@
 // The plug-in in a host's hands: any block size, any transport, MIDI, mono and stereo.
 
-#include "plugin/preferences.h"
+#include "engine/chain/preferences.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/allocations.h"
 

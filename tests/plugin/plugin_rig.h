@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/dsp/paths.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "plugin/plugin_processor.h"
 #include "tests/support/temporary_home.h"
 #include "tools/host/render.h"

@@ -1,6 +1,6 @@
 // Preset files: what the plug-in brings, what the user saves, and what can be wrong with a file from anywhere.
 
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "resources/embedded.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/full_disk.h"

@@ -1,7 +1,7 @@
 // The shape browser and the engine: whatever the hand does, both end with the same curves.
 
 #include "engine/shapes/shape_files.h"
-#include "gui/editor_command.h"
+#include "gui/window/editor_command.h"
 #include "tests/plugin/editor_rig.h"
 #include "tests/support/library_hand.h"
 #include "tests/support/window_rig.h"

@@ -3,8 +3,8 @@
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/view_messages.h"
-#include "engine/dsp/xml.h"
-#include "plugin/preferences.h"
+#include "engine/chain/preferences.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "tests/plugin/plugin_rig.h"
 
 #include <atomic>

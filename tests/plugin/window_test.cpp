@@ -3,7 +3,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
-#include "gui/editor_command.h"
+#include "gui/window/editor_command.h"
 #include "plugin/plugin_editor.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/message_loop.h"

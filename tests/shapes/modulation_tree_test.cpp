@@ -3,7 +3,7 @@
 #include "tests/support/allocations.h"
 #include "tests/support/modulation_rig.h"
 
-#include "engine/dsp/numeric.h"
+#include "engine/dsp/toolbox/numeric.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/sg_keys.h"
 #include "engine/shapes/sg_preset.h"
 #include "tests/support/allocations.h"

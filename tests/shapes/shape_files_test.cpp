@@ -1,7 +1,7 @@
 #include "engine/shapes/shape_files.h"
 
-#include "engine/dsp/paths.h"
-#include "engine/dsp/xml.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/sg.h"
 
 #include <gtest/gtest.h>

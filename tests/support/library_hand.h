@@ -1,7 +1,7 @@
 // A hand in the shape browser: it sees what is shown, clicks and drags.
 #pragma once
 
-#include "gui/shape_editor/shape_browser.h"
+#include "gui/shape_editor/library/shape_browser.h"
 
 #include <algorithm>
 #include <vector>

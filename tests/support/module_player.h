@@ -2,7 +2,7 @@
 // start.
 #pragma once
 
-#include "engine/dsp/module.h"
+#include "engine/dsp/framework/module.h"
 #include "engine/modules/module_list.h"
 
 #include <algorithm>

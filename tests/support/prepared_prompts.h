@@ -1,8 +1,8 @@
 // Answers the window's questions as a test has prepared it, with a message between question and answer as in real life.
 #pragma once
 
-#include "gui/popup_menu.h"
-#include "gui/user_prompts.h"
+#include "gui/window/popup_menu.h"
+#include "gui/window/user_prompts.h"
 
 namespace tovex::test {
 

@@ -2,7 +2,7 @@
 // that plays them without a listener includes this.
 #pragma once
 
-#include "engine/dsp/paths.h"
+#include "engine/dsp/toolbox/paths.h"
 
 #include <cstdlib>
 

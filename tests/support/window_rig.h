@@ -1,7 +1,7 @@
 // What a panel needs around it, and a mouse made by hand.
 #pragma once
 
-#include "gui/editor_context.h"
+#include "gui/window/editor_context.h"
 #include "tests/support/message_loop.h"
 #include "tests/support/prepared_prompts.h"
 

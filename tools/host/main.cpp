@@ -1,6 +1,6 @@
 // The host as a program: plays a plug-in file from the command line, or opens its window.
 
-#include "engine/dsp/files.h"
+#include "engine/dsp/toolbox/files.h"
 #include "tools/host/plugin_file.h"
 #include "tools/host/render.h"
 #include "tools/host/test_sounds.h"

@@ -1,7 +1,7 @@
 // Presets: loading, saving, and what the preset panel shows.
 #pragma once
 
-#include "engine/dsp/files.h"
+#include "engine/dsp/toolbox/files.h"
 
 namespace tovex {
 enum class PresetError;

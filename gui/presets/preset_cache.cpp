@@ -1,0 +1,202 @@
+#include "gui/presets/preset_cache.h"
+
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/paths.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+
+namespace tovex {
+namespace {
+
+namespace fs = std::filesystem;
+
+/// Reads the file of the list: an array of objects whose values are texts. What looks otherwise isn't ours, and the
+/// list is made anew. JUCE's own parser takes four times as long, and calls itself for every level that a damaged file
+/// opens.
+class ListReader {
+public:
+    explicit ListReader(std::string_view json) noexcept : rest(json) {}
+
+    /// False when the file can't be read.
+    bool read(PresetList& presets) {
+        if (!take('[')) return false;
+        for (bool isFirst = true; !take(']'); isFirst = false)
+            if ((!isFirst && !take(',')) || !readPreset(presets.emplace_back())) return false;
+        return true;
+    }
+
+private:
+    bool readPreset(PresetInfo& preset) {
+        if (!take('{')) return false;
+        juce::String other;
+        for (bool isFirst = true; !take('}'); isFirst = false) {
+            if ((!isFirst && !take(',')) || !readText() || !take(':')) return false;
+            juce::String& value = text == "name"   ? preset.name
+                                  : text == "rank" ? preset.rank
+                                  : text == "path" ? preset.path
+                                                   : other;
+            if (!readText()) return false;
+            value = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
+        }
+        return true;
+    }
+
+    bool take(char wanted) noexcept {
+        const auto isSpace = [](char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; };
+        while (!rest.empty() && isSpace(rest.front())) rest.remove_prefix(1);
+        if (!rest.starts_with(wanted)) return false;
+        rest.remove_prefix(1);
+        return true;
+    }
+
+    bool readText() {
+        text.clear();
+        if (!take('"')) return false;
+        for (;;) {
+            const auto end = std::ranges::find_if(rest, [](char c) { return c == '"' || c == '\\'; });
+            text.append(rest.begin(), end);
+            rest.remove_prefix(static_cast<std::size_t>(end - rest.begin()));
+            if (rest.size() < 2 && !rest.starts_with('"')) return false;
+            const char found = rest.front();
+            rest.remove_prefix(1);
+            if (found == '"') return true;
+            if (!readEscape()) return false;
+        }
+    }
+
+    bool readEscape() {
+        constexpr std::string_view codes = "\"\\/bfnrt", characters = "\"\\/\b\f\n\r\t";
+        const char code = rest.front();
+        rest.remove_prefix(1);
+        if (const auto place = codes.find(code); place != std::string_view::npos)
+            return text += characters[place], true;
+        std::uint32_t character = code == 'u' ? readUnit() : 0;
+        constexpr std::uint32_t firstHigh = 0xD800, firstLow = 0xDC00, afterLow = 0xE000;
+        if (character >= firstHigh && character < firstLow && rest.starts_with("\\u")) {
+            rest.remove_prefix(2);
+            const std::uint32_t low = readUnit();
+            character =
+                low >= firstLow && low < afterLow ? 0x10000 + ((character - firstHigh) << 10) + (low - firstLow) : 0;
+        }
+        if (character == 0 || (character >= firstHigh && character < afterLow)) return false;
+        char bytes[5] = {};
+        juce::CharPointer_UTF8(bytes).write(static_cast<juce::juce_wchar>(character));
+        text += bytes;
+        return true;
+    }
+
+    /// Four hexadecimal digits; 0 without them.
+    std::uint32_t readUnit() noexcept {
+        constexpr std::size_t digits = 4;
+        std::uint32_t unit = 0;
+        if (rest.size() < digits) return 0;
+        const char* const end = rest.data() + digits;
+        const bool isRead = std::from_chars(rest.data(), end, unit, 16).ptr == end;
+        rest.remove_prefix(digits);
+        return isRead ? unit : 0;
+    }
+
+    std::string_view rest;
+    std::string text;
+};
+
+juce::var toVar(const PresetInfo& preset) {
+    auto* const object = new juce::DynamicObject;
+    object->setProperty("name", preset.name);
+    object->setProperty("rank", preset.rank);
+    object->setProperty("path", preset.path);
+    return object;
+}
+
+PresetInfo parsePresetMetadata(const juce::File& file) {
+    const auto trailer = PresetTrailer::readFrom(file);
+    return { trailer ? trailer->name : "Unknown", trailer && trailer->marks ? trailer->marks->tag() : "F00",
+             file.getFullPathName() };
+}
+
+bool isInit(const juce::File& file) {
+    return file.getFileNameWithoutExtension().equalsIgnoreCase("INIT");
+}
+
+}  // namespace
+
+PresetCacheManager::PresetCacheManager()
+    : cacheFile(Paths::get(Folder::preferences).getChildFile("presets_cache.json")),
+      presetsRoot(Paths::get(Folder::presets)) {}
+
+void PresetCacheManager::sortPresetsByName() {
+    // Names are folded once each, not in every comparison.
+    std::vector<std::pair<juce::String, PresetInfo>> folded;
+    folded.reserve(presets.size());
+    for (PresetInfo& preset : presets) folded.emplace_back(preset.name.toUpperCase(), std::move(preset));
+    std::ranges::sort(folded, [](const auto& a, const auto& b) {
+        const int order = std::strcmp(a.first.toRawUTF8(), b.first.toRawUTF8());
+        return order != 0 ? order < 0 : a.second.path < b.second.path;
+    });
+    std::ranges::transform(folded, presets.begin(), [](auto& entry) { return std::move(entry.second); });
+}
+
+bool PresetCacheManager::loadCache() {
+    constexpr juce::int64 longestFile = 64 << 20;
+    juce::MemoryBlock data;
+    if (!cacheFile.existsAsFile() || cacheFile.getSize() > longestFile || !cacheFile.loadFileAsData(data)) return false;
+    const std::string_view text(static_cast<const char*>(data.getData()), data.getSize());
+    PresetList read;
+    if (!isUtf8(text) || !ListReader(text).read(read)) return false;
+    const juce::String separator = juce::File::getSeparatorString();
+    const std::string root = (presetsRoot.getFullPathName() + separator).toStdString(),
+                      up = (separator + ".." + separator).toStdString();
+    const auto leadsOut = [&](const PresetInfo& preset) {
+        const std::string_view path = preset.path.toRawUTF8();
+        return !path.starts_with(root) || path.find(up) != std::string_view::npos;
+    };
+    if (std::ranges::any_of(read, leadsOut)) return false;
+    presets = std::move(read);
+    sortPresetsByName();
+    return true;
+}
+
+bool PresetCacheManager::isOutdated() const {
+    std::error_code error;
+    const auto made = fs::last_write_time(nativePath(cacheFile), error);
+    if (error) return true;
+    return std::ranges::any_of(listFolders(presetsRoot), [&](const juce::File& folder) {
+        std::error_code gone;
+        return fs::last_write_time(nativePath(folder), gone) >= made || gone;
+    });
+}
+
+void PresetCacheManager::rebuildCacheFromDisk() {
+    // What changes while we read must count as newer than the file. Clocks of disks are coarse, up to two seconds.
+    const auto asOf = fs::file_time_type::clock::now() - std::chrono::seconds(2);
+    presets.clear();
+    const auto files = listFiles(presetsRoot, ".txt");
+    // One INIT is enough, and it is the user's own that counts.
+    const auto isBetterInit = [&](const juce::File& a, const juce::File& b) {
+        const auto rank = [&](const juce::File& file) {
+            return isInit(file) ? file.getParentDirectory() == presetsRoot ? 2 : 1 : 0;
+        };
+        return rank(a) < rank(b);
+    };
+    const auto init = std::ranges::max_element(files, isBetterInit);
+    if (init != files.end() && isInit(*init)) presets.push_back(parsePresetMetadata(*init));
+    for (const auto& file : files)
+        if (!isInit(file)) presets.push_back(parsePresetMetadata(file));
+
+    juce::var list{ juce::Array<juce::var>() };
+    for (const PresetInfo& preset : presets) list.append(toVar(preset));
+    if (replaceFile(cacheFile, juce::JSON::toString(list))) {
+        std::error_code ignored;
+        fs::last_write_time(nativePath(cacheFile), asOf, ignored);
+    }
+    sortPresetsByName();
+}
+
+void PresetCacheManager::refresh() {
+    if (isOutdated() || !loadCache()) rebuildCacheFromDisk();
+}
+
+}  // namespace tovex

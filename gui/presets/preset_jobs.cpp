@@ -1,0 +1,272 @@
+#include "gui/presets/preset_jobs.h"
+
+#include "engine/chain/preset_file.h"
+#include "engine/chain/preset_folder_lock.h"
+#include "engine/dsp/toolbox/archive_reader.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/paths.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+namespace tovex {
+namespace {
+
+constexpr const char* packMark = "ZARN Tovex_PACK_";
+
+struct Content {
+    std::string text;
+    FileStamp stamp;
+};
+
+std::optional<Content> contentOf(const juce::File& file) {
+    constexpr juce::int64 longestPreset = 16 << 20;
+    const FileStamp stamp = stampOf(file);
+    juce::MemoryBlock data;
+    if (!file.existsAsFile() || file.getSize() > longestPreset || !file.loadFileAsData(data)) return std::nullopt;
+    return Content{ std::string(static_cast<const char*>(data.getData()), data.getSize()), stamp };
+}
+
+/// `taken`: another window has put something else there meanwhile, and it stays.
+Renamed replaceUnchanged(const juce::File& file, const std::string& text, const FileStamp& known) {
+    PreparedFile prepared(file, text.data(), text.size());
+    if (!prepared.isWritten()) return Renamed::failed;
+    const PresetFolderLock lock;
+    return stampOf(file) == known ? prepared.putInPlace(true) : Renamed::taken;
+}
+
+Renamed renameInTurn(const juce::File& from, const juce::File& to, bool mayReplace) {
+    const PresetFolderLock lock;
+    return renameFile(from, to, mayReplace);
+}
+
+/// The same preset under another name and, if given, other marks. Empty when the text isn't a preset's.
+std::string renamed(const std::string& text, const juce::String& name, std::optional<PresetMarks> marks = {}) {
+    auto trailer = PresetTrailer::find(text);
+    if (!trailer) return {};
+    trailer->name = name;
+    if (marks) trailer->marks = marks;
+    return trailer->writeInto(text);
+}
+
+/// In an archive a preset has its group alone. At home it also stays the user's own, so that no import replaces it.
+PresetMarks marksInPack(const std::string& text, bool isAtHome) {
+    const auto trailer = PresetTrailer::find(text);
+    const PresetMarks marks = trailer ? trailer->marks.value_or(PresetMarks{}) : PresetMarks{};
+    return { marks.group, isAtHome && marks.isUsers, false };
+}
+
+/// What sounds: everything in front of name and marks.
+std::string_view soundOf(const std::string& text) {
+    const auto trailer = PresetTrailer::find(text);
+    return std::string_view(text).substr(0, trailer ? trailer->begin : text.size());
+}
+
+bool isWhole(const std::string& text) {
+    return isUtf8(text) &&
+           readPresetText(juce::String::fromUTF8(text.data(), static_cast<int>(text.size()))).root != nullptr;
+}
+
+bool isInit(const juce::File& file) {
+    return file.getFileNameWithoutExtension().equalsIgnoreCase("INIT");
+}
+
+FileJob asJob(Renamed result) {
+    return result == Renamed::done ? FileJob::done : result == Renamed::taken ? FileJob::taken : FileJob::failed;
+}
+
+juce::File freeFile(const juce::File& wanted, const std::set<juce::File>& promised = {}) {
+    auto file = wanted;
+    for (int number = 2; file.exists() || promised.contains(file); ++number)
+        file = fileIn(wanted.getParentDirectory(),
+                      wanted.getFileNameWithoutExtension() + " " + juce::String(number) + ".txt");
+    return file;
+}
+
+/// The stored name follows the file's. It only sorts, so a full disk does no harm here.
+void storeName(const juce::File& file) {
+    const auto content = contentOf(file);
+    const std::string text = content ? renamed(content->text, presetNameOf(file)) : std::string();
+    if (!text.empty()) (void)replaceUnchanged(file, text, content->stamp);
+}
+
+}  // namespace
+
+juce::File presetFile(const juce::String& name) {
+    return fileIn(Paths::get(Folder::presets), name + ".txt");
+}
+
+juce::String freePresetName(const juce::String& name) {
+    return presetNameOf(freeFile(presetFile(name)));
+}
+
+FileJob markPreset(const juce::File& file, bool isFavourite) {
+    for (int attempt = 0; attempt < 10; ++attempt) {
+        const auto content = contentOf(file);
+        if (!content) return FileJob::missing;
+        auto trailer = PresetTrailer::find(content->text);
+        if (!trailer) return FileJob::refused;
+        if (!trailer->marks) trailer->marks = PresetMarks{};
+        trailer->marks->isFavourite = isFavourite;
+        const Renamed result = replaceUnchanged(file, trailer->writeInto(content->text), content->stamp);
+        if (result != Renamed::taken) return asJob(result);  // else saved meanwhile: the new sound gets the star
+    }
+    return FileJob::failed;
+}
+
+FileJob copyPreset(const juce::File& from, const juce::File& to, bool mayReplace) {
+    const auto content = contentOf(from);
+    if (!content) return FileJob::missing;
+    const std::string copy = renamed(content->text, presetNameOf(to));
+    const std::string& written = copy.empty() ? content->text : copy;
+    PreparedFile prepared(to, written.data(), written.size());
+    const PresetFolderLock lock;
+    return asJob(prepared.putInPlace(mayReplace));
+}
+
+FileJob movePreset(const juce::File& from, const juce::File& to, bool mayReplace) {
+    if (from == to) return FileJob::done;
+    if (!from.existsAsFile()) return FileJob::missing;
+    if (isInit(from)) return copyPreset(from, to, mayReplace);
+    const FileJob result = asJob(renameInTurn(from, to, mayReplace));
+    if (result == FileJob::done) storeName(to);
+    return result;
+}
+
+FileJob deletePreset(const juce::File& file) {
+    if (!file.existsAsFile()) return FileJob::missing;
+    if (moveToTrash(file)) return FileJob::done;
+    return file.existsAsFile() ? FileJob::failed : FileJob::missing;
+}
+
+// ------------------------------------------------------------------------------------------------ packs
+
+juce::String packFolderOf(const juce::File& archive) {
+    const auto name = archive.getFileNameWithoutExtension();
+    return name.containsIgnoreCase(packMark) ? possibleFileName(name.fromFirstOccurrenceOf(packMark, false, true))
+                                             : juce::String();
+}
+
+PackExport exportPack(const juce::String& pack, const juce::StringArray& names, const juce::File& archive) {
+    struct Packed {
+        juce::File from, to;
+        std::string packed, kept;
+        FileStamp stamp;
+    };
+    PackExport done;
+    std::vector<Packed> presets;
+    std::set<juce::File> promised;
+    const auto folder = fileIn(Paths::get(Folder::presets), pack);
+    const auto add = [&](const juce::File& from, const juce::File& to) {
+        const auto content = contentOf(from);
+        if (!content || !isWhole(content->text)) return false;
+        const auto text = [&](bool isAtHome) {
+            return renamed(content->text, presetNameOf(to), marksInPack(content->text, isAtHome));
+        };
+        presets.push_back({ from, to, text(false), text(true), content->stamp });
+        promised.insert(to);
+        return true;
+    };
+    for (const auto& file : listFiles(folder, ".txt"))
+        add(file, file);  // readmes and the like stay as they are, and out
+    for (const auto& name : names) {
+        const auto file = presetFile(name);
+        if (promised.contains(file)) continue;
+        if (!add(file, freeFile(fileIn(folder, file.getFileName()), promised))) done.leftOut.add(name);
+    }
+
+    juce::ZipFile::Builder builder;
+    for (const Packed& preset : presets)
+        builder.addEntry(new juce::MemoryInputStream(preset.packed.data(), preset.packed.size(), false), 9,
+                         preset.to.getFileName(), juce::Time::getCurrentTime());
+    juce::MemoryOutputStream bytes;
+    builder.writeToStream(bytes, nullptr);
+    folder.createDirectory();
+    if (!folder.isDirectory() || !replaceFile(archive, bytes.getMemoryBlock())) {
+        done.result = FileJob::failed;
+        return done;
+    }
+    for (const Packed& preset : presets) {
+        if (isInit(preset.from) && preset.from != preset.to) {
+            (void)copyPreset(preset.from, preset.to, false);
+            continue;
+        }
+        const bool isMoved = preset.from == preset.to || renameInTurn(preset.from, preset.to, false) == Renamed::done;
+        if (!isMoved) {
+            done.leftOut.add(presetNameOf(preset.from));
+            continue;
+        }
+        (void)replaceUnchanged(preset.to, preset.kept, preset.stamp);  // a renamed file keeps its stamp
+        if (preset.from != preset.to) done.moved.emplace_back(presetNameOf(preset.from), presetNameOf(preset.to));
+    }
+    return done;
+}
+
+PackImport importPack(const juce::File& file, const std::function<bool()>& isCancelled) {
+    enum { noFolder = 2, noArchive = 3, notWritten = 5 };
+    PackImport done;
+    const auto folder = fileIn(Paths::get(Folder::presets), packFolderOf(file));
+    const bool isNew = !folder.exists();
+    const auto fail = [&](int code) {
+        if (isNew) folder.deleteFile();  // only an empty folder goes
+        return PackImport{ .errorCode = code };
+    };
+    ArchiveReader archive(file, {});
+    if (archive.entries().empty()) return fail(noArchive);
+    folder.createDirectory();
+    if (!folder.isDirectory()) return fail(noFolder);
+
+    struct Arrival {
+        juce::File target;
+        PreparedFile content;
+        FileStamp old;  // what stands there now
+        bool movesOld;  // the user's own preset of this name stays beside it
+    };
+    std::vector<Arrival> arrivals;
+    std::set<juce::File> promised;
+    juce::MemoryBlock data;
+    for (const auto& entry : archive.entries()) {
+        if (isCancelled()) return arrivals.clear(), fail(0);
+        const auto name = entry.fileName();
+        if (!entry.isPlainFile || !name.endsWithIgnoreCase(".txt") || name.startsWith("._") ||
+            entry.path.containsIgnoreCase("__MACOSX"))
+            continue;
+        const bool isRead = archive.read(entry, data);
+        const std::string text(static_cast<const char*>(data.getData()), data.getSize());
+        if (isRead && text.find("_PRESET:") == std::string::npos) continue;  // a readme
+        const auto stem = possibleFileName(name.dropLastCharacters(4));
+        if (!isRead || stem.isEmpty() || !isWhole(text)) {
+            done.damaged.add(name.dropLastCharacters(4));
+            continue;
+        }
+        auto target = fileIn(folder, stem + ".txt");
+        if (promised.contains(target)) target = freeFile(target, promised);  // the same name from two folders
+        const auto old = contentOf(target);
+        ++done.added;
+        if (old && soundOf(old->text) == soundOf(text)) continue;
+        const auto oldTrailer = old ? PresetTrailer::find(old->text) : std::nullopt;
+        const bool isUsers = oldTrailer && oldTrailer->marks && oldTrailer->marks->isUsers;
+        const std::string arriving = renamed(text, presetNameOf(target), marksInPack(text, false));
+        arrivals.push_back({ target, PreparedFile(target, arriving.data(), arriving.size()),
+                             old ? old->stamp : FileStamp{}, isUsers });
+        promised.insert(target);
+        if (!arrivals.back().content.isWritten()) return arrivals.clear(), fail(notWritten);
+    }
+    std::vector<juce::File> movedAside;
+    for (Arrival& arrival : arrivals) {
+        // What another window has saved here meanwhile stays too.
+        const PresetFolderLock lock;
+        const bool isKept = arrival.movesOld || stampOf(arrival.target) != arrival.old;
+        if (isKept && arrival.target.existsAsFile()) {
+            const auto aside = freeFile(arrival.target, promised);
+            if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
+        }
+        if (arrival.content.putInPlace(!isKept) != Renamed::done) --done.added;  // rather without the new one
+    }
+    for (const auto& file : movedAside) storeName(file);
+    return done;
+}
+
+}  // namespace tovex

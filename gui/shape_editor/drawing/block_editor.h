@@ -1,0 +1,83 @@
+// Works on a stretch of the cycle, the block: drag one out, then move it, copy it, repeat it to either side, stretch
+// it, pull the points inside it together, or turn the whole cycle with the start marker above the curve.
+#pragma once
+
+#include "gui/shape_editor/drawing/point_editor.h"
+
+#include <array>
+#include <optional>
+
+namespace tovex {
+
+/// What a press would do, by the place of the mouse.
+enum class BlockZone {
+    select,  // drags out a new block
+    move,
+    copy,
+    middle,  // selects too
+    selectLeft,
+    repeatLeft,
+    expandLeft,
+    selectRight,
+    repeatRight,
+    expandRight,
+    startMarker,
+    outside,  // selects too
+};
+
+/// A repetition that has just come or gone, and fades.
+struct RepeatGhost {
+    CurveRange range;
+    float alpha = 0.0f;
+};
+
+class BlockEditor {
+public:
+    BlockEditor(CurveSheet& shared, PointEditor& pointEditor) : sheet(shared), points(pointEditor) {}
+
+    BlockZone zoneAt(const CurvePointer& at) const noexcept;
+    void press(const CurvePointer& at);
+    void drag(const CurvePointer& to);
+    void release(const CurvePointer& at);
+    void doubleClick(const CurvePointer& at);
+
+    /// The cycle starts at x = 0 again. With the curve, everything is still heard when it was.
+    void resetStart(bool withCurve);
+
+    /// The zone whose gesture runs, once the mouse has moved.
+    std::optional<BlockZone> gesture() const noexcept;
+    enum class Axis { undecided, horizontal, vertical };
+    std::optional<Axis> pulledAxis() const noexcept;   // while points of the block are pulled
+    float tilt() const noexcept { return shownTilt; }  // of a vertical pull
+    /// How far a gesture has come, in steps of the grid: the width of a selection, the way of a moved block.
+    float wayInSteps() const noexcept;
+
+    CurveRange lastBlock;  // that has just been given up
+    std::array<RepeatGhost, 48> repeatGhosts;
+
+private:
+    void moveBlock(const CurvePointer& to);
+    void expandBlock(const CurvePointer& to);
+    void repeatBlock(const CurvePointer& to);
+    void dragSelection(const CurvePointer& to);
+    void moveStart(const CurvePointer& to);
+    void pullPoints(const CurvePointer& to);
+    bool take(KELO_SHAPE&& shape, const CurveRange& block);  // false when it has too many segments
+    void leaveGhost(float edge);
+    float snapped(float x, const CurvePointer& to) const noexcept { return to.shift ? x : lines.nearest(x); }
+    SnapLines blockLines() const;
+
+    CurveSheet& sheet;
+    PointEditor& points;
+    std::optional<BlockZone> zone;  // while the button is down
+    bool pullsPoints = false, hasMoved = false;
+    CurvePointer pressedAt;
+    CurveRange pressedBlock;
+    KELO_SHAPE content;  // of the block, stretched to 0..1
+    SnapLines lines;     // that the gesture snaps to
+    float startAtPress = 0.0f, lastEdge = 0.0f, shownTilt = 0.0f;
+    Axis axis = Axis::undecided;
+    std::size_t nextGhost = 0;
+};
+
+}  // namespace tovex

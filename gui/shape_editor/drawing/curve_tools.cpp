@@ -1,0 +1,282 @@
+#include "gui/shape_editor/drawing/curve_tools.h"
+
+#include "engine/dsp/toolbox/numeric.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <iterator>
+
+namespace tovex {
+namespace {
+
+enum HelpZone {
+    dragPoints,
+    dragSelection,
+    gridSnap,
+    draw,
+    addPoint,
+    selectPoints,
+    dragHandle,
+    selectBlock,
+    globalMove,
+    selectAxis,
+    vertical,
+    horizontal,
+    moveBlock,
+    copyBlock,
+    selectLeft,  // six edges, in the order of BlockZone
+    setStart = 20,
+};
+
+constexpr struct {
+    const char *title, *hint;
+} helpTexts[] = {
+    { "DRAG Point(s)", "(click to erase)" },
+    { "DRAG Selection", "(dbl.click to erase)" },
+    { "SHIFT for GRID SNAP", "(Shake to un-SNAP)" },
+    { "DRAG to DRAW", "(click and drag)" },
+    { "ADD Point", "(click to add point)" },
+    { "SELECT Points", "(click and drag)" },
+    { "DRAG Cage Point", "(dbl.click to reset)" },
+    { "SELECT Block", "(dbl.click to Select all)" },
+    { "GLOBAL MOVE", "(click and drag)" },
+    { "Drag to select MODE", "" },
+    { "VERTICAL MODE", "(Left/Right for ANGLE)" },
+    { "HORIZONTAL MOVE", "(click and drag)" },
+    { "MOVE block", "(SHIFT=UNSNAP)" },
+    { "COPY block", "(SHIFT=UNSNAP)" },
+    { "RESELECT Left", "(SHIFT=UNSNAP)" },
+    { "REPEAT Left", "(SHIFT=UNSNAP)" },
+    { "EXPAND Left", "(SHIFT=UNSNAP)" },
+    { "RESELECT Right", "(SHIFT=UNSNAP)" },
+    { "REPEAT Right", "(SHIFT=UNSNAP)" },
+    { "EXPAND Right", "(SHIFT=UNSNAP)" },
+    { "Set START", "SHIFT/dbl.click Menu" },
+    { "CREATE WAVLOOM", "Start new WAVLOOM shape" },
+    { "RECALL WAVLOOM", "Recall last WAVLOOM" },
+    { "MOUSEWHEEL ZOOM", "Mousewheel to Zoom" },
+};
+
+}  // namespace
+
+juce::String helpOfZone(int zone) {
+    if (zone < 0 || zone >= static_cast<int>(std::size(helpTexts))) return {};
+    return juce::translate(helpTexts[zone].title) + "\n" + juce::translate(helpTexts[zone].hint);
+}
+
+void CurveTools::load(const KELO_SHAPE_Store& shape) {
+    endGesture();
+    sheet.editedShape = drawableFrom(shape);
+    if (sheet.blockMode()) sheet.selectBlock();
+}
+
+CurveHover CurveTools::hover(const CurvePointer& at) {
+    using Cursor = CurveHover::Cursor;
+    CurveHover found;
+    found.readout = { clamp01(at.x), clamp01(at.level()) };
+    const auto& segments = sheet.editedShape.segments;
+    found.hit =
+        sheet.editedShape.get_X_Y_From_shape({ at.x, at.v }, sheet.scale.hitView(sheet.blockMode()), &sheet.curves);
+    const bool isPoint = found.hit.kind == ShapeHit::start || found.hit.kind == ShapeHit::end;
+    const bool isSelected =
+        isPoint && (found.hit.kind == ShapeHit::end ? segments.back().selected_p2
+                                                    : segments[static_cast<std::size_t>(found.hit.index)].selected_p1);
+    if (isPoint) found.readout = found.hit.point;
+
+    if (sheet.editMode >= PencilMode::line && sheet.editMode <= PencilMode::step) {
+        found.cursor = Cursor::pencil;
+        found.helpZone = draw;
+        if (pencils.isEnvelope() && found.hit.kind == ShapeHit::control) {
+            found.cursor = Cursor::arrow;
+            return found;
+        }
+        found.column = pencils.columnAt(at.x);
+        found.readout.y = pencils.levelAt(at.v);
+        return found;
+    }
+    if (!sheet.blockMode()) {
+        found.isOnSelected = isSelected;
+        found.cursor = found.hit.kind == ShapeHit::curve ? Cursor::cross : Cursor::arrow;
+        found.helpZone = found.hit.kind == ShapeHit::nothing   ? selectPoints
+                         : found.hit.kind == ShapeHit::curve   ? addPoint
+                         : found.hit.kind == ShapeHit::control ? dragHandle
+                         : isSelected                          ? dragSelection
+                                                               : dragPoints;
+        return found;
+    }
+
+    found.zone = blocks.zoneAt(at);
+    if (isSelected && found.zone != BlockZone::startMarker) {
+        found.isOnSelected = true;
+        found.cursor = Cursor::hand;
+        found.helpZone = globalMove;
+        return found;
+    }
+    switch (found.zone) {
+        case BlockZone::select:
+        case BlockZone::middle:
+            found.cursor = Cursor::text;
+            found.helpZone = selectBlock;
+            if (!at.shift) found.readout.x = sheet.selectLines().nearest(at.x);
+            break;
+        case BlockZone::move:
+        case BlockZone::copy:
+            found.cursor = Cursor::grip;
+            found.helpZone = found.zone == BlockZone::move ? moveBlock : copyBlock;
+            break;
+        case BlockZone::startMarker:
+            found.cursor = Cursor::hand;
+            found.helpZone = setStart;
+            break;
+        case BlockZone::outside:
+            break;
+        default:
+            found.cursor = Cursor::leftRight;
+            found.helpZone = selectLeft + static_cast<int>(found.zone) - static_cast<int>(BlockZone::selectLeft);
+    }
+    return found;
+}
+
+int CurveTools::helpWhileDragging() const noexcept {
+    if (!pressed) return -1;
+    if (const auto axis = blocks.pulledAxis())
+        return *axis == BlockEditor::Axis::undecided    ? selectAxis
+               : *axis == BlockEditor::Axis::horizontal ? horizontal
+                                                        : vertical;
+    return sheet.editMode == PencilMode::point && points.isDragging() ? gridSnap : -1;
+}
+
+void CurveTools::press(const CurvePointer& at) {
+    endGesture();
+    last = at;
+    pressed = true;
+    leftBlock = {};
+    if (sheet.editMode == PencilMode::point)
+        points.press(at);
+    else if (sheet.blockMode())
+        blocks.press(at);
+    else
+        pencils.press(at);
+}
+
+void CurveTools::drag(const CurvePointer& to) {
+    if (!pressed) return;
+    last = to;
+    if (sheet.editMode == PencilMode::point)
+        points.drag(to);
+    else if (sheet.blockMode())
+        blocks.drag(to);
+    else
+        pencils.drag(to);
+}
+
+void CurveTools::release(const CurvePointer& at) {
+    if (!std::exchange(pressed, false)) return;
+    if (sheet.editMode == PencilMode::point)
+        points.release(at);
+    else if (sheet.blockMode())
+        blocks.release(at);
+    else
+        pencils.release();
+    sheet.endEdit();
+    functions.functionRepeatLevel = -1;  // SMOOTH begins anew after the hand has been at the curve
+    if (const auto choice = std::exchange(chosen, {})) takeMode(choice->mode, choice->selectsAll);
+}
+
+void CurveTools::doubleClick(const CurvePointer& at) {
+    if (!pressed) return;
+    if (sheet.editMode == PencilMode::point)
+        points.doubleClick(at);
+    else if (sheet.blockMode())
+        blocks.doubleClick(at);
+    else
+        pencils.doubleClick(at);
+}
+
+void CurveTools::endGesture() {
+    if (pressed) release(last);
+}
+
+void CurveTools::setMode(int mode, bool selectsAll) {
+    if (pressed)
+        chosen = { mode, selectsAll };
+    else
+        takeMode(mode, selectsAll);
+}
+
+void CurveTools::takeMode(int mode, bool selectsAll) {
+    if (mode == sheet.editMode || mode < PencilMode::point || mode > PencilMode::block) return;
+    KELO_SHAPE& shape = sheet.editedShape;
+    if (sheet.blockMode()) leftBlock = sheet.block;
+    sheet.block = {};
+    if (mode == PencilMode::block) {
+        CurveRange selected{ 1.0f, 0.0f };
+        const auto include = [&](bool isSelected, float x) {
+            if (isSelected) selected = { std::min(selected.from, x), std::max(selected.to, x) };
+        };
+        for (const KELO_SHAPE_SEGMENT& s : shape.segments) {
+            include(s.selected_p1, s.x1);
+            include(s.selected_p2, s.x2);
+        }
+        if (!leftBlock.isEmpty())
+            sheet.block = leftBlock;
+        else if (selected.from < selected.to)
+            sheet.block = selected;
+        else if (selectsAll)
+            sheet.block = { 0.0f, 1.0f };
+    }
+    sheet.editMode = mode;
+    if (sheet.blockMode())
+        sheet.selectBlock();
+    else if (mode != PencilMode::point)
+        shape.clearSelection();
+}
+
+void CurveTools::apply(ShapeFunction function, const ShapeFunctions::Context& context) {
+    endGesture();
+    functions.apply(function, context);
+}
+
+void CurveTools::undo() {
+    endGesture();
+    sheet.undo();
+}
+
+void CurveTools::redo() {
+    endGesture();
+    sheet.redo();
+}
+
+CurveRange CurveTools::copyRange() const noexcept {
+    return sheet.blockMode() && !sheet.block.isEmpty() ? sheet.block : CurveRange{ 0.0f, 1.0f };
+}
+
+KELO_SHAPE_Store CurveTools::copy() {
+    const KELO_SHAPE part = cutOut(sheet.editedShape, copyRange(), &sheet.curves);
+    return KELO_SHAPE_Store(&part);
+}
+
+void CurveTools::paste(const KELO_SHAPE_Store& shape) {
+    KELO_SHAPE pasted;
+    shape.update_to_SHAPE(&pasted);
+    if (pasted.segments.empty()) return;
+    endGesture();
+    sheet.beginEdit();
+    const CurveRange range = copyRange();
+    sheet.editedShape.replaceRange(pasted, range.from, range.to, &sheet.curves);
+    if (sheet.blockMode()) sheet.selectBlock();
+    sheet.highlight(range);
+    sheet.shapeChanged = true;
+    sheet.endEdit();
+}
+
+void CurveTools::replace(const KELO_SHAPE_Store& shape) {
+    endGesture();
+    sheet.beginEdit();
+    load(shape);
+    sheet.highlight({ 0.0f, 1.0f });
+    sheet.endEdit();
+}
+
+}  // namespace tovex

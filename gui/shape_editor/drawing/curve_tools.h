@@ -1,0 +1,76 @@
+// All drawing tools behind one hand: whatever the mouse does goes to the tool that is chosen.
+#pragma once
+
+#include "gui/shape_editor/drawing/block_editor.h"
+#include "gui/shape_editor/drawing/curve_functions.h"
+#include "gui/shape_editor/drawing/pencils.h"
+#include "gui/shape_editor/drawing/point_editor.h"
+
+#include <optional>
+
+namespace tovex {
+
+/// What the mouse would do where it is.
+struct CurveHover {
+    enum class Cursor { arrow, cross, pencil, text, hand, grip, leftRight };
+    Cursor cursor = Cursor::arrow;
+    int helpZone = -1;          // see helpOfZone
+    bool isOnSelected = false;  // a selected point, which takes the others along
+    ShapeHit hit;
+    BlockZone zone = BlockZone::outside;  // of the block editor
+    CurveRange column;                    // that a pencil would draw
+    ShapePoint readout;                   // the point, or the place where a block would begin
+};
+
+/// Title, line feed, hint. Empty for a zone that doesn't exist.
+juce::String helpOfZone(int zone);
+
+class CurveTools {
+public:
+    CurveSheet sheet;
+    PointEditor points{ sheet };
+    BlockEditor blocks{ sheet, points };
+    Pencils pencils{ sheet };
+    ShapeFunctions functions{ sheet, pencils };
+
+    void load(const KELO_SHAPE_Store& shape);  // in place of the present one; the history stays
+
+    CurveHover hover(const CurvePointer& at);
+    int helpWhileDragging() const noexcept;  // -1 = as before the press
+
+    // --- One gesture: a press, drags, a release. A double-click stands between its second press and that release.
+    void press(const CurvePointer& at);
+    void drag(const CurvePointer& to);
+    void release(const CurvePointer& at);
+    void doubleClick(const CurvePointer& at);
+    /// The button was lost, the window closed, another one took over: as if released where it was last.
+    void endGesture();
+    bool isInGesture() const noexcept { return pressed; }
+
+    /// Chooses a PencilMode. In the middle of a gesture it waits for the end. `selectsAll`: without selected points the
+    /// block editor takes the whole cycle.
+    void setMode(int mode, bool selectsAll = false);
+    void apply(ShapeFunction function, const ShapeFunctions::Context& context);
+    void undo();
+    void redo();
+
+    /// What COPY and PASTE work on: the block if there is one, else the whole cycle.
+    CurveRange copyRange() const noexcept;
+    KELO_SHAPE_Store copy();
+    void paste(const KELO_SHAPE_Store& shape);
+    void replace(const KELO_SHAPE_Store& shape);  // from outside, but as an edit that can be undone
+
+private:
+    void takeMode(int mode, bool selectsAll);
+
+    struct Choice {
+        int mode;
+        bool selectsAll;
+    };
+    std::optional<Choice> chosen;  // during a gesture
+    CurveRange leftBlock;          // comes back with the block editor, unless something has been drawn since
+    CurvePointer last;
+    bool pressed = false;
+};
+
+}  // namespace tovex

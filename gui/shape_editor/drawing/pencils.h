@@ -1,0 +1,41 @@
+// Four pencils that draw one column of the grid after the other: ramps, steps, and small envelopes.
+#pragma once
+
+#include "gui/shape_editor/drawing/curve_sheet.h"
+#include "gui/shape_editor/drawing/step_stamp.h"
+
+namespace tovex {
+
+class Pencils {
+public:
+    explicit Pencils(CurveSheet& shared) : sheet(shared) {}
+
+    void press(const CurvePointer& at);
+    void drag(const CurvePointer& to);
+    void release();
+    void doubleClick(const CurvePointer& at);  // the envelopes get straight sides again
+
+    /// Draws every column on the way from the last place to this one.
+    void PENCIL_Draw(const CurvePointer& to);
+    /// One envelope of the decay or the attack pencil.
+    void stampStep(int column, float level, bool isAttack);
+    CurveRange columnAt(float x) const noexcept;
+    float levelAt(float v) const noexcept;  // on the grid while it snaps
+    bool isDrawing() const noexcept { return pencilDrawing; }
+    bool isEnvelope() const noexcept {
+        return sheet.editMode == PencilMode::decay || sheet.editMode == PencilMode::attack;
+    }
+
+    SHAPE_DRAW_Data stamp;
+    float pencilCurveA = 0.5f, pencilCurveB = 0.5f;  // the handle of the envelopes' sides
+
+private:
+    void drawColumn(int column, float mouseX, float level);
+    void joinEqualSteps(const CurveRange& drawn);
+
+    CurveSheet& sheet;
+    bool pencilDrawing = false, bendsHandle = false;
+    CurvePointer last, pressedAt;
+};
+
+}  // namespace tovex

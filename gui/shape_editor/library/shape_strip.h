@@ -1,0 +1,59 @@
+// The shapes of the edited generator as a strip of tiles, for the tool panel and the shape browser.
+#pragma once
+
+#include "gui/shape_editor/library/shape_tile.h"
+
+namespace tovex {
+
+/// The column at the right edge, and the X above it. They stand at the same place beside the curve and in the browser,
+/// so that nothing moves when one takes the other's place.
+struct StripPlace {
+    StripPlace(int panelWidth, int panelHeight);
+    juce::Rectangle<int> strip, close;
+};
+
+/// Tiles stay while the generator's copy is replaced, and take their new shapes: a speed that is being typed, a press
+/// or a drag goes on. Its owner adds `strip` to itself and hears the strip's and the tiles' commands.
+class ShapeStrip {
+public:
+    ~ShapeStrip();
+
+    KELO_ARRAY strip;
+
+    /// A new copy, which must stand until the next one. While a speed is typed or an item is dragged only the shapes
+    /// follow; the number of tiles does when that has ended (`catchUp`, which the owner calls once a frame).
+    void setGenerator(const SG* generator);
+    void catchUp();
+    void shapeChanged(int index);
+    void repaintAll();  // another one is the current shape
+
+    int count() const noexcept { return static_cast<int>(tiles.size()); }
+    KELO_SHAPE_PREVIEW_CONTAINER* tile(int index) noexcept;  // null outside the list
+
+    // --- Answers to the commands, for the owner to post
+    int takeClosed();                                // the last tile whose X was clicked, or -1
+    std::vector<std::pair<int, float>> takeRates();  // tile and speed
+    /// Where each shape stood before; empty when the drop has changed nothing.
+    std::vector<int> newOrder();
+    /// Tells the engine of it, if there is one.
+    void postOrder(POST_COMMAND& panel);
+
+    // --- From the engine
+    void flashTile(int index, bool strong);
+    void clearTiles();
+    void setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
+
+    void setRateDisplay(bool on);
+    void setGridFlag(bool isOn);  // locks the strip, too
+
+private:
+    void add(int index);
+    bool isTyping() const noexcept;
+
+    const SG* sg = nullptr;
+    SG_ID generator;
+    std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> tiles;  // in the engine's order
+    bool hasRateDisplay = false, isOnGrid = false;
+};
+
+}  // namespace tovex

@@ -1,0 +1,25 @@
+// What every panel of one window needs to know. Each gets it as a reference.
+#pragma once
+
+#include "engine/chain/command.h"
+#include "engine/chain/host_param_list.h"
+#include "engine/chain/preferences.h"
+#include "gui/window/file_worker.h"
+#include "gui/window/user_prompts.h"
+
+#include <array>
+
+namespace tovex {
+
+struct EditorContext {
+    UserPrompts& prompts;
+    FileWorker& files;
+    const HostParamList& controls;
+
+    std::array<bool, Preference::count> preferences{};
+    bool hasPacks = false;      // there are folders among the presets
+    int theme = 0;              // 0..7
+    juce::ModifierKeys keys{};  // held now; the open shape editor reads them once a frame
+};
+
+}  // namespace tovex

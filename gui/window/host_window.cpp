@@ -1,0 +1,138 @@
+#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1  // with the display connection that JUCE has open already
+#include "gui/window/host_window.h"
+
+#if JUCE_WINDOWS
+#include <windows.h>
+#endif
+
+namespace tovex {
+
+#if JUCE_LINUX
+namespace {
+
+/// The window that the window manager knows: the one around ours that has a state. 0 before ours is placed in one.
+Window hostWindowOf(Display* display, Window window) {
+    const auto& x11 = *juce::X11Symbols::getInstance();
+    const Atom state = x11.xInternAtom(display, "WM_STATE", True);
+    for (Window root = 0, parent = 0; window != 0; window = parent != root ? parent : 0) {
+        Window* children = nullptr;
+        unsigned count = 0;
+        if (x11.xQueryTree(display, window, &root, &parent, &children, &count) == 0) return 0;
+        if (children != nullptr) x11.xFree(children);
+        Atom type = 0;
+        int format = 0;
+        unsigned long items = 0, rest = 0;
+        unsigned char* data = nullptr;
+        if (state != 0)
+            x11.xGetWindowProperty(display, window, state, 0, 0, False, AnyPropertyType, &type, &format, &items, &rest,
+                                   &data);
+        if (data != nullptr) x11.xFree(data);
+        if (type != 0 || parent == root) return window;
+    }
+    return 0;
+}
+
+/// Calls `visit` with the display and the host's window, if both exist.
+template <typename Visit>
+void withHostWindow(const juce::Component& component, Visit visit) {
+    const auto* const peer = component.getPeer();
+    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
+    if (peer == nullptr || display == nullptr) return;
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+    const auto own = reinterpret_cast<Window>(peer->getNativeHandle());
+    if (const Window host = hostWindowOf(display, own); host != 0 && host != own) visit(display, host);
+}
+
+}  // namespace
+
+/// X gives a key to the window under the pointer if that one wants keys, whichever window around it has the focus. And
+/// JUCE takes the focus at each click.
+void takeKeys(const juce::Component& component, bool wanted) {
+    withHostWindow(component, [&](Display* display, Window host) {
+        const auto& x11 = *juce::X11Symbols::getInstance();
+        const auto own = reinterpret_cast<Window>(component.getPeer()->getNativeHandle());
+        constexpr long keys = KeyPressMask | KeyReleaseMask;
+        XWindowAttributes now{};
+        if (x11.xGetWindowAttributes(display, own, &now) == 0) return;
+        const long mask = wanted ? now.your_event_mask | keys : now.your_event_mask & ~keys;
+        if (mask != now.your_event_mask) x11.xSelectInput(display, own, mask);
+        // A window that can't be seen takes no focus, and the error would end most hosts. So this mustn't wait in the
+        // queue until the host has hidden it.
+        if (!wanted && now.map_state == IsViewable && component.getPeer()->isFocused()) {
+            x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
+            x11.xSync(display, False);
+        }
+    });
+}
+
+bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {
+    withHostWindow(component, [&](Display* display, Window host) {
+        const auto& x11 = *juce::X11Symbols::getInstance();
+        constexpr int pressed = 2, released = 3;           // JUCE takes the names of these events away
+        constexpr int isSpecialKey = 0x10000000;           // its mark on keys that write nothing
+        constexpr unsigned long firstSpecialKey = 0xff00;  // of the X server
+        const int code = key.getKeyCode();
+        const auto symbol = static_cast<KeySym>((code & isSpecialKey) != 0 ? (code & 0xff) | firstSpecialKey
+                                                                           : static_cast<unsigned long>(code));
+        const auto mods = key.getModifiers();
+        XEvent event{};
+        event.xkey.display = display;
+        event.xkey.window = host;
+        event.xkey.root = DefaultRootWindow(display);
+        event.xkey.same_screen = True;
+        event.xkey.keycode = x11.xKeysymToKeycode(display, symbol);
+        event.xkey.state = (mods.isShiftDown() ? ShiftMask : 0u) | (mods.isCtrlDown() ? ControlMask : 0u) |
+                           (mods.isAltDown() ? Mod1Mask : 0u);
+        if (event.xkey.keycode == 0) return;
+        for (const int type : { pressed, released }) {
+            event.type = type;
+            x11.xSendEvent(display, host, True, type == pressed ? KeyPressMask : KeyReleaseMask, &event);
+        }
+    });
+    return true;
+}
+
+bool isHiddenByHost(const juce::Component& component) {
+    const auto* const peer = component.getPeer();
+    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
+    if (peer == nullptr || display == nullptr) return false;
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+    XWindowAttributes now{};
+    const auto own = reinterpret_cast<Window>(peer->getNativeHandle());
+    return juce::X11Symbols::getInstance()->xGetWindowAttributes(display, own, &now) != 0 &&
+           now.map_state != IsViewable;
+}
+
+#elif JUCE_WINDOWS
+
+void takeKeys(const juce::Component& component, bool wanted) {
+    const auto* const peer = component.getPeer();
+    if (!wanted && peer != nullptr && peer->isFocused())
+        SetFocus(GetAncestor(static_cast<HWND>(peer->getNativeHandle()), GA_ROOT));
+}
+
+bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
+    return false;
+}
+
+bool isHiddenByHost(const juce::Component& component) {
+    const auto* const peer = component.getPeer();
+    if (peer == nullptr) return false;
+    const auto own = static_cast<HWND>(peer->getNativeHandle());
+    return IsWindowVisible(own) == 0 || IsIconic(GetAncestor(own, GA_ROOT)) != 0;
+}
+
+#else  // the system offers unused keys to the views around ours by itself
+
+void takeKeys(const juce::Component&, bool) {}
+bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
+    return false;
+}
+bool isHiddenByHost(const juce::Component& component) {
+    const auto* const peer = component.getPeer();
+    return peer != nullptr && peer->isMinimised();
+}
+
+#endif
+
+}  // namespace tovex

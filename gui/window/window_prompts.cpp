@@ -1,0 +1,256 @@
+#include "gui/window/window_prompts.h"
+
+#include "gui/window/look.h"
+#include "gui/window/popup_menu.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace tovex {
+namespace {
+
+constexpr float textHeight = 15.0f, titleHeight = 17.0f;
+constexpr int buttonHeight = 26, buttonWidth = 92, gap = 12;
+
+class BoxButton : public juce::Button {
+public:
+    explicit BoxButton(const juce::String& caption) : Button(caption) { setWantsKeyboardFocus(false); }
+
+    void paintButton(juce::Graphics& g, bool isUnderMouse, bool isDown) override {
+        g.fillAll(isDown ? panelColour::pressed : panelColour::button.brighter(isUnderMouse ? 0.15f : 0.0f));
+        g.setColour(panelColour::buttonFrame);
+        g.drawRect(getLocalBounds());
+        g.setColour(isDown ? panelColour::onPressed : juce::Colours::white);
+        g.setFont(editorFont(FontRole::text, textHeight));
+        g.drawText(getName(), getLocalBounds(), juce::Justification::centred);
+    }
+};
+
+/// A text of any length: it scrolls where the window is too low for it.
+class LongText : public juce::Viewport {
+public:
+    explicit LongText(const juce::String& text) {
+        attributed.append(text, editorFont(FontRole::text, textHeight), panelColour::text);
+        setViewedComponent(&page, false);
+        setScrollBarsShown(true, false);
+    }
+    /// The height that shows all of it at this width.
+    int layOut(int width) {
+        page.layout.createLayout(attributed, static_cast<float>(width));
+        page.setSize(width, static_cast<int>(std::ceil(page.layout.getHeight())));
+        return page.getHeight();
+    }
+
+private:
+    struct Page : juce::Component {
+        juce::TextLayout layout;
+        void paint(juce::Graphics& g) override { layout.draw(g, getLocalBounds().toFloat()); }
+    };
+    juce::AttributedString attributed;
+    Page page;
+};
+
+}  // namespace
+
+struct WindowPrompts::Question {
+    enum Kind { inform, confirm, askText } kind;
+    juce::Component::SafePointer<juce::Component> asker;
+    juce::String title, text, initial;
+    std::function<void(bool isOk, const juce::String& entered)> answer;
+
+    bool isSame(const Question& other) const {
+        return kind == other.kind && asker == other.asker && title == other.title && text == other.text;
+    }
+    void reply(bool isOk, const juce::String& entered) const {
+        if (asker != nullptr && answer != nullptr) answer(isOk, entered);
+    }
+};
+
+class WindowPrompts::Box : public juce::Component {
+public:
+    explicit Box(const Question& question) : title(question.title), text(question.text) {
+        addAndMakeVisible(text);
+        addAndMakeVisible(ok);
+        ok.onClick = [this] { finish(true); };
+        if (question.kind == Question::inform) return;
+        addAndMakeVisible(cancel);
+        cancel.onClick = [this] { finish(false); };
+        setWantsKeyboardFocus(true);
+        if (question.kind != Question::askText) return;
+        entry = std::make_unique<juce::TextEditor>();
+        entry->setFont(editorFont(FontRole::menu, 18.0f));
+        entry->setText(question.initial, false);
+        entry->selectAll();
+        entry->onReturnKey = [this] { finish(true); };
+        entry->onEscapeKey = [this] { finish(false); };
+        addAndMakeVisible(*entry);
+    }
+
+    juce::String entered() const { return entry != nullptr ? entry->getText() : juce::String(); }
+    /// Only for questions, which follow a click: what merely informs may appear while the player uses the host's keys.
+    void takeKeyboard() {
+        auto& taker = entry != nullptr ? static_cast<juce::Component&>(*entry) : *this;
+        if (taker.getWantsKeyboardFocus() && taker.isShowing()) taker.grabKeyboardFocus();
+    }
+    bool keyPressed(const juce::KeyPress& key) override {
+        const bool isOk = key == juce::KeyPress::returnKey, isCancel = key == juce::KeyPress::escapeKey;
+        if (isOk || isCancel) finish(isOk);
+        return isOk || isCancel;
+    }
+
+    void placeWithin(juce::Rectangle<int> window) {
+        const int width = std::min(440, window.getWidth() - 2 * gap), inner = width - 2 * gap;
+        const int fixed = 4 * gap + static_cast<int>(titleHeight) + buttonHeight + (entry != nullptr ? 28 + gap : 0);
+        const int room = std::max(0, window.getHeight() - fixed - 4);
+        int textRoom = text.layOut(inner);
+        if (textRoom > room) {
+            text.layOut(inner - text.getScrollBarThickness());
+            textRoom = room;
+        }
+        setBounds(window.withSizeKeepingCentre(width, fixed + textRoom));
+        auto area = getLocalBounds().reduced(gap);
+        titleArea = area.removeFromTop(static_cast<int>(titleHeight));
+        area.removeFromTop(gap);
+        auto buttons = area.removeFromBottom(buttonHeight);
+        for (auto* const button : { &cancel, &ok })
+            if (button->isVisible()) {
+                button->setBounds(buttons.removeFromRight(buttonWidth));
+                buttons.removeFromRight(gap);
+            }
+        area.removeFromBottom(gap);
+        if (entry != nullptr) {
+            entry->setBounds(area.removeFromBottom(28));
+            area.removeFromBottom(gap);
+        }
+        text.setBounds(area);
+    }
+
+    void paint(juce::Graphics& g) override {
+        g.fillAll(panelColour::ground);
+        g.setColour(panelColour::buttonFrame);
+        g.drawRect(getLocalBounds());
+        g.setColour(juce::Colours::white);
+        g.setFont(editorFont(FontRole::textBold, titleHeight));
+        g.drawText(title, titleArea, juce::Justification::centredLeft);
+    }
+
+private:
+    /// As a message, since the answer ends this box.
+    void finish(bool isOk) { getParentComponent()->postCommandMessage(isOk); }
+
+    const juce::String title;
+    LongText text;
+    juce::Rectangle<int> titleArea;
+    BoxButton ok{ "OK" }, cancel{ "Cancel" };
+    std::unique_ptr<juce::TextEditor> entry;
+};
+
+WindowPrompts::WindowPrompts() {
+    setAlwaysOnTop(true);
+    setVisible(false);
+}
+
+WindowPrompts::~WindowPrompts() {
+    if (openMenus > 0) juce::PopupMenu::dismissAllActiveMenus();
+}
+
+void WindowPrompts::inform(juce::Component& asker, juce::String title, juce::String text) {
+    ask(std::make_unique<Question>(Question{ Question::inform, &asker, std::move(title), std::move(text), {}, {} }));
+}
+
+void WindowPrompts::confirm(juce::Component& asker, juce::String title, juce::String text,
+                            std::function<void(bool)> answer) {
+    ask(std::make_unique<Question>(
+        Question{ Question::confirm,
+                  &asker,
+                  std::move(title),
+                  std::move(text),
+                  {},
+                  [answer = std::move(answer)](bool isOk, const juce::String&) { answer(isOk); } }));
+}
+
+void WindowPrompts::askText(juce::Component& asker, juce::String title, juce::String text, juce::String initial,
+                            std::function<void(juce::String)> answer) {
+    ask(std::make_unique<Question>(Question{ Question::askText, &asker, std::move(title), std::move(text),
+                                             std::move(initial),
+                                             [answer = std::move(answer)](bool isOk, const juce::String& entered) {
+                                                 if (isOk) answer(entered);
+                                             } }));
+}
+
+/// The same question twice comes from an impatient click: the second one counts as cancelled.
+void WindowPrompts::ask(std::unique_ptr<Question> question) {
+    if (std::ranges::any_of(waiting, [&](const auto& other) { return other->isSame(*question); }))
+        return question->reply(false, {});
+    waiting.push_back(std::move(question));
+    if (box == nullptr) showNext();
+}
+
+void WindowPrompts::showNext() {
+    if (box == nullptr) keyboardOwner = getCurrentlyFocusedComponent();
+    box.reset();
+    while (!waiting.empty() && waiting.front()->asker == nullptr) waiting.pop_front();
+    setVisible(!waiting.empty());
+    if (waiting.empty()) {
+        if (keyboardOwner != nullptr && keyboardOwner->isShowing()) keyboardOwner->grabKeyboardFocus();
+        return;
+    }
+    box = std::make_unique<Box>(*waiting.front());
+    addAndMakeVisible(*box);
+    resized();
+    box->takeKeyboard();
+}
+
+void WindowPrompts::handleCommandMessage(int isOk) {
+    if (box == nullptr) return;  // a double click
+    const auto answered = std::move(waiting.front());
+    const auto entered = box->entered();
+    waiting.pop_front();
+    showNext();
+    answered->reply(isOk != 0, entered);
+}
+
+void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what,
+                                std::function<void(juce::Array<juce::File>)> answer) {
+    // A chooser that nobody has answered may lie hidden behind the host: a new one takes its place.
+    chooser.reset();
+    if (const auto unanswered = std::exchange(chooserAnswer, nullptr)) unanswered({});
+    chooserAnswer = [asker = SafePointer<juce::Component>(&asker),
+                     answer = std::move(answer)](juce::Array<juce::File> files) {
+        if (asker != nullptr) answer(std::move(files));
+    };
+    chooser = std::make_unique<juce::FileChooser>(what.title, what.folder, what.pattern);
+    using Browser = juce::FileBrowserComponent;
+    const int kind = what.isFolderWanted ? Browser::canSelectDirectories : Browser::canSelectFiles;
+    const int amount = what.areSeveralAllowed ? Browser::canSelectMultipleItems : 0;
+    chooser->launchAsync(Browser::openMode | kind | amount, [this](const juce::FileChooser& closed) {
+        if (const auto chosen = std::exchange(chooserAnswer, nullptr)) chosen(closed.getResults());
+    });
+}
+
+void WindowPrompts::showMenu(juce::Component& target, const CustomPopupMenu& menu, std::function<void(int)> answer) {
+    auto options = juce::PopupMenu::Options()
+                       .withTargetComponent(target)
+                       .withStandardItemHeight(PopupMenuLookAndFeel::rowHeight)
+                       .withMinimumWidth(menu.narrowest);
+    if (!menu.area.isEmpty()) options = options.withTargetScreenArea(target.localAreaToGlobal(menu.area));
+    if (auto* const peer = target.getPeer()) peer->grabFocus();  // a menu closes when no window of ours has the keys
+    ++openMenus;
+    juce::PopupMenu(menu).showMenuAsync(
+        options, [window = SafePointer<WindowPrompts>(this), asker = SafePointer<juce::Component>(&target),
+                  answer = std::move(answer)](int id) {
+            if (window != nullptr) --window->openMenus;
+            if (asker != nullptr && answer != nullptr) answer(id);
+        });
+}
+
+void WindowPrompts::paint(juce::Graphics& g) {
+    g.fillAll(juce::Colours::black.withAlpha(0.5f));
+}
+
+void WindowPrompts::resized() {
+    if (box != nullptr) box->placeWithin(getLocalBounds());
+}
+
+}  // namespace tovex

@@ -1,0 +1,204 @@
+// The list of presets, its menu, and what the browser does to files. No window is needed for any of it.
+
+#include "engine/chain/preset_file.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "gui/presets/preset_jobs.h"
+#include "gui/presets/preset_list.h"
+#include "tests/support/environment.h"
+#include "tests/support/temporary_home.h"
+
+#include <gmock/gmock.h>
+
+namespace tovex {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class PresetFiles : public testing::Test {
+protected:
+    void SetUp() override {
+        home =
+            juce::File::getSpecialLocation(juce::File::tempDirectory).getChildFile("tovex " + juce::Uuid().toString());
+        ASSERT_TRUE(home.createDirectory().wasOk());
+        Paths::moveTo(home);
+        setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
+    }
+    void TearDown() override {
+        unsetenv("XDG_DATA_HOME");
+        Paths::moveTo(test::temporaryHome.folder);
+        home.deleteRecursively();
+    }
+
+    /// `sound` tells presets apart.
+    static std::string textOf(const juce::String& storedName, int sound = 0) {
+        juce::XmlElement root("PRESET");
+        root.createNewChildElement("Preset_Data")->setAttribute("SOUND", sound);
+        return writePresetText(root, "ZARN Tovex", {}, "x", {}, juce::Time(2026, 1, 1, 12, 0))
+                   .upToLastOccurrenceOf("(", false, false)
+                   .toStdString() +
+               storedName.toStdString();
+    }
+    static juce::File add(const juce::String& name, const juce::String& tag = "(A00)", int sound = 0) {
+        const auto file = presetFile(name);
+        file.getParentDirectory().createDirectory();
+        const auto text = textOf(name + tag, sound);
+        EXPECT_TRUE(replaceFile(file, text.data(), text.size())) << name;
+        return file;
+    }
+    static int soundOf(const juce::String& name) {
+        const auto document = readPresetFile(presetFile(name));
+        return document.root != nullptr ? document.root->getFirstChildElement()->getIntAttribute("SOUND") : -1;
+    }
+    static juce::String trailerOf(const juce::String& name) {
+        const auto trailer = PresetTrailer::readFrom(presetFile(name));
+        return trailer ? trailer->text() : juce::String("none");
+    }
+    static std::vector<std::string> list() {
+        PresetCacheManager cache;
+        cache.refresh();
+        std::vector<std::string> items;
+        for (const auto& item : presetItems(cache.presets, cache.presetsRoot).items)
+            items.push_back(item.toStdString());
+        return items;
+    }
+
+    juce::File home;
+};
+
+TEST_F(PresetFiles, TheListFollowsTheDisk) {
+    EXPECT_THAT(list(), IsEmpty());
+    add("warm", "(B11)");
+    add("Haze (live)", "(C01)");
+    add("Stage/Haze");
+    add("INIT", "(A10)", 1);
+    add("Stage/INIT", "(A00)", 2);
+    add("~Night");
+    add(juce::String::fromUTF8("夜の音"));
+    add(juce::String::fromUTF8("🎹 1"));
+    ASSERT_TRUE(replaceFile(presetFile("notes"), juce::String("remember the milk")));
+    const auto expected = ElementsAre("Haze (live)(C01)", "INIT(A10)", "Stage/Haze(A00)", "notes(F00)", "warm(B11)",
+                                      "~Night(A00)", "夜の音(A00)", "🎹 1(A00)");
+    EXPECT_THAT(list(), expected);
+    EXPECT_THAT(list(), expected) << "now from the file";
+
+    // Whatever happens to that file, the list is right.
+    const PresetCacheManager cache;
+    const auto good = cache.cacheFile.loadFileAsString();
+    for (const juce::String& content :
+         { juce::String("{}"), juce::String("nonsense"), juce::String(), good.substring(0, good.length() / 2),
+           juce::String::repeatedString("[", 100000), good.replace("/warm.txt", "/../../warm.txt"),
+           good.replace(home.getFullPathName(), "/home/before") }) {
+        cache.cacheFile.replaceWithText(content);
+        EXPECT_THAT(list(), expected) << content.substring(0, 60);
+    }
+    presetFile("notes").deleteFile();
+    EXPECT_EQ(list().size(), 7u) << "deleted by hand";
+}
+
+TEST_F(PresetFiles, AStarChangesNothingElse) {
+    struct Case {
+        const char *stored, *starred;
+    };
+    for (const Case& c : { Case{ "Haze(C10)", "Haze(C11)" }, Case{ "Haze (live)", "Haze (live)(A01)" },
+                           Case{ "A(Stage/A10)", "A(Stage/A10)(A01)" } }) {
+        const auto text = textOf(c.stored, 5);
+        ASSERT_TRUE(replaceFile(presetFile("Haze"), text.data(), text.size()));
+        EXPECT_EQ(markPreset(presetFile("Haze"), true), FileJob::done);
+        EXPECT_EQ(trailerOf("Haze"), c.starred);
+        EXPECT_EQ(soundOf("Haze"), 5);
+    }
+    EXPECT_EQ(markPreset(presetFile("Gone"), true), FileJob::missing);
+    ASSERT_TRUE(replaceFile(presetFile("notes"), juce::String("remember the milk")));
+    EXPECT_EQ(markPreset(presetFile("notes"), true), FileJob::refused);
+    EXPECT_EQ(presetFile("notes").loadFileAsString(), "remember the milk");
+}
+
+TEST_F(PresetFiles, AMoveAsksBeforeItReplaces) {
+    add("Haze", "(B11)", 1);
+    add("Stage/Haze", "(A00)", 2);
+    EXPECT_EQ(movePreset(presetFile("Haze"), presetFile("Stage/Haze"), false), FileJob::taken);
+    EXPECT_EQ(soundOf("Stage/Haze"), 2);
+    EXPECT_EQ(movePreset(presetFile("Haze"), presetFile("Stage/Haze"), true), FileJob::done);
+    EXPECT_EQ(soundOf("Stage/Haze"), 1);
+    EXPECT_EQ(trailerOf("Stage/Haze"), "Stage/Haze(B11)");
+    EXPECT_FALSE(presetFile("Haze").exists());
+    EXPECT_EQ(movePreset(presetFile("Haze"), presetFile("Other"), false), FileJob::missing);
+
+    add("INIT", "(A10)", 3);
+    EXPECT_EQ(movePreset(presetFile("INIT"), presetFile("Stage/INIT"), false), FileJob::done);
+    EXPECT_EQ(soundOf("INIT"), 3) << "each window begins with it";
+    EXPECT_EQ(soundOf("Stage/INIT"), 3);
+}
+
+TEST_F(PresetFiles, APackTravelsToAnotherHome) {
+    add("Haze", "(B11)", 1);
+    add("Old/Haze", "(C01)", 2);
+    add("Live/Rain", "(A10)", 3);
+    add("Keep", "(A00)", 4);
+    ASSERT_TRUE(replaceFile(presetFile("Live/readme"), juce::String("play loud")));
+    ASSERT_TRUE(replaceFile(presetFile("Broken"), juce::String("X_PRESET:AAAA:ENDBroken(A01)")));
+    const auto archive = home.getChildFile("ZARN Tovex_PACK_Live.zip");
+
+    const auto exported = exportPack("Live", { "Haze", "Old/Haze", "Broken", "Gone" }, archive);
+    EXPECT_EQ(exported.result, FileJob::done);
+    EXPECT_EQ(exported.leftOut, juce::StringArray("Broken", "Gone"));
+    EXPECT_THAT(exported.moved, ElementsAre(std::pair<juce::String, juce::String>{ "Haze", "Live/Haze" },
+                                            std::pair<juce::String, juce::String>{ "Old/Haze", "Live/Haze 2" }));
+    EXPECT_THAT(list(), ElementsAre("Broken(A01)", "Keep(A00)", "Live/Haze(B10)", "Live/Haze 2(C00)", "Live/Rain(A10)",
+                                    "Live/readme(F00)"));
+    EXPECT_EQ(presetFile("Live/readme").loadFileAsString(), "play loud");
+
+    const auto second = home.getChildFile("second");
+    ASSERT_TRUE(second.createDirectory().wasOk());
+    Paths::moveTo(second);
+    add("Live/Haze", "(A11)", 77);  // the user's own
+    add("Live/Rain", "(A01)", 3);   // the same sound, starred here
+    for (int round = 0; round < 2; ++round) {
+        const auto imported = importPack(archive, [] { return false; });
+        EXPECT_EQ(imported.errorCode, 0);
+        EXPECT_EQ(imported.added, 3);
+        EXPECT_TRUE(imported.damaged.isEmpty());
+        EXPECT_THAT(list(), ElementsAre("Live/Haze(B00)", "Live/Haze 2(C00)", "Live/Haze 3(A11)", "Live/Rain(A01)"));
+        EXPECT_EQ(soundOf("Live/Haze 3"), 77);
+    }
+}
+
+TEST_F(PresetFiles, HostileArchivesChangeNothing) {
+    const auto archive = home.getChildFile("zarn tovex_pack_Bad.zip");
+    const auto write = [&](std::initializer_list<std::pair<const char*, std::string>> entries) {
+        juce::ZipFile::Builder builder;
+        for (const auto& [name, text] : entries)
+            builder.addEntry(new juce::MemoryInputStream(text.data(), text.size(), true), 9, name, juce::Time());
+        juce::MemoryOutputStream bytes;
+        builder.writeToStream(bytes, nullptr);
+        return replaceFile(archive, bytes.getMemoryBlock());
+    };
+    ASSERT_TRUE(write({ { "../../Out.txt", textOf("x(A00)", 1) },
+                        { "__MACOSX/._Haze.txt", "junk" },
+                        { "a/Haze.txt", textOf("x(A11)", 2) },
+                        { "b/Haze.txt", textOf("y(A00)", 3) },
+                        { "Cut.txt", textOf("x(A00)").substr(0, 100) },
+                        { "readme.txt", "hello" },
+                        { "...txt", textOf("z(A00)", 4) },
+                        { "virus.exe", "MZ" } }));
+    const auto imported = importPack(archive, [] { return false; });
+    EXPECT_EQ(imported.errorCode, 0);
+    EXPECT_EQ(imported.damaged, juce::StringArray("Cut", ".."));
+    EXPECT_THAT(list(), ElementsAre("Bad/Haze(A00)", "Bad/Haze 2(A00)", "Bad/Out(A00)"));
+    EXPECT_EQ(imported.added, 3);
+
+    ASSERT_TRUE(replaceFile(archive, juce::String("no archive")));
+    fileIn(Paths::get(Folder::presets), "Bad").deleteRecursively();
+    EXPECT_EQ(importPack(archive, [] { return false; }).errorCode, 3);
+    ASSERT_TRUE(write({ { "Haze.txt", textOf("x(A00)", 2) } }));
+    EXPECT_EQ(importPack(archive, [] { return true; }).added, 0);
+    EXPECT_FALSE(fileIn(Paths::get(Folder::presets), "Bad").exists()) << "nothing stays of what was given up";
+
+    for (const char* name : { "ZARN Tovex_PACK_.zip", "ZARN Tovex_PACK_...zip", "Presets.zip" })
+        EXPECT_EQ(packFolderOf(home.getChildFile(name)), "") << name;
+}
+
+}  // namespace
+}  // namespace tovex

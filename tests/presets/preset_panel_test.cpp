@@ -1,0 +1,340 @@
+// The strip and the engine together: what it names is what sounds, and no preset is lost on the way.
+
+#include "gui/presets/preset_panel.h"
+#include "engine/chain/preset_file.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/foreign_text.h"
+#include "gui/window/editor_command.h"
+#include "tests/plugin/plugin_rig.h"
+#include "tests/support/environment.h"
+#include "tests/support/window_rig.h"
+
+#include <random>
+
+namespace tovex {
+namespace {
+
+/// One window with its plug-in, which a host plays.
+struct Instance {
+    explicit Instance(EditorContext& window) : context(window) {
+        parent.addAndMakeVisible(panel);
+        panel.setBounds(0, 0, 1056, 42);
+        plugin.setNonRealtime(false);
+        plugin.prepareToPlay(48000.0, 512);
+        plugin.editor_alive = true;
+        while (!isGreeted) tick();
+    }
+
+    /// A block of the host, and all that the window does meanwhile.
+    void tick() {
+        std::vector<CommandRecord> commands;
+        panel.fill_all_posts(commands);
+        for (CommandRecord& command : commands) ASSERT_TRUE(plugin.ring_gui_to_engine.push(command));
+        juce::AudioBuffer<float> block(2, 512);
+        block.clear();
+        juce::MidiBuffer midi;
+        plugin.processBlock(block, midi);
+        for (CommandRecord record; plugin.ring_engine_to_gui.pop(record);) {
+            const auto text = textFromBytes(record->text.c_str());
+            if (const auto* const loaded = record->as<report::PresetLoaded>()) panel.presetLoaded(*loaded, text);
+            if (const auto* const failure = record->as<report::PresetNotLoaded>()) panel.loadFailed(*failure);
+            if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>()) panel.saveAnswered(*record);
+            if (const auto* const state = record->as<report::PresetPanel>()) {
+                panel.set_PRESET({ .name = text, .edited = state->isEdited, .favourite = state->isFavourite });
+                isGreeted = true;
+            }
+        }
+        test::pumpMessages();
+    }
+    /// Until nobody owes anybody an answer.
+    void settle() {
+        const auto end = juce::Time::getMillisecondCounter() + 10000;
+        for (int quietRounds = 0; quietRounds < 3 && juce::Time::getMillisecondCounter() < end;) {
+            bool isWorkDone = false;
+            context.files.run(
+                parent, [] {}, [&] { isWorkDone = true; });
+            do tick();
+            while (!isWorkDone || panel.isBusy());
+            ++quietRounds;
+        }
+    }
+    void command(int id) {
+        panel.handleCommandMessage(id);
+        settle();
+    }
+    void choose(const juce::String& name) {
+        const auto& items = selector().items;
+        const int item = itemOf(items, name);
+        ASSERT_GE(item, 0) << name;
+        selector().selected = selector().menuCode = item;
+        command(EditorCommand::presetSelector);
+    }
+    void saveAs(const juce::String& name) {
+        selector().enteredName = name;
+        command(EditorCommand::savePreset);
+    }
+    /// A hand turns a knob.
+    void turn(float talk) {
+        talkControl().setValue(talk);
+        panel.markEdited();
+        tick();
+    }
+    juce::AudioProcessorParameter& talkControl() {
+        for (auto* const parameter : plugin.getParameters())
+            if (parameter->getName(64) == "Talk") return *parameter;
+        throw std::runtime_error("no Talk");
+    }
+    float talk() { return talkControl().getValue(); }
+    KELO_SG_SELECTOR& selector() { return dynamic_cast<KELO_SG_SELECTOR&>(*panel.getChildComponent(0)); }
+    juce::String shown() {
+        selector().createComponentSnapshot(selector().getLocalBounds());  // the name is found while painting
+        return selector().shownName;
+    }
+
+    EditorContext& context;
+    bool isGreeted = false;  // the engine has told the new window what sounds
+    test::Listener parent;
+    KELOAudioProcessor plugin;
+    KELO_GUI_PRESET panel{ context };
+};
+
+/// Agrees to everything but to the loss of a sound.
+struct CarefulHand : test::PreparedPrompts {
+    void confirm(juce::Component& asker, juce::String title, juce::String message,
+                 std::function<void(bool)> answer) override {
+        isOk = !title.startsWith("Replace") && !title.startsWith("Save");
+        PreparedPrompts::confirm(asker, title, message, std::move(answer));
+        isOk = true;
+    }
+};
+
+class PresetStrip : public PluginTest {
+protected:
+    /// Presets are told apart by one control.
+    void addPreset(const juce::String& name, float talk, bool isFavourite = false) {
+        KELOAudioProcessor author;
+        control(author, "Talk").setValue(talk);
+        render(author, steadyTone(0.01), {});
+        ASSERT_TRUE(author.savePreset({ .file = presetFile(name), .isFavourite = isFavourite }));
+    }
+};
+
+TEST_F(PresetStrip, NamesWhatSounds) {
+    addPreset("Haze", 0.1f);
+    addPreset("Stage/Haze", 0.2f, true);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+
+    window.choose("Stage/Haze");
+    EXPECT_EQ(window.panel.currentPreset().name, "Stage/Haze");
+    EXPECT_TRUE(window.panel.currentPreset().isFavourite);
+    EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
+    window.choose("Haze");
+    EXPECT_NEAR(window.talk(), 0.1f, 1e-4f) << "not its namesake in the pack";
+
+    presetFile("Stage/Haze").deleteFile();
+    window.choose("Stage/Haze");
+    EXPECT_EQ(window.panel.currentPreset().name, "Haze");
+    EXPECT_EQ(window.shown(), "Haze");
+    EXPECT_NEAR(window.talk(), 0.1f, 1e-4f);
+    EXPECT_TRUE(rig.prompts.asked.joinIntoString(" ").contains("error 10")) << rig.prompts.asked.joinIntoString(" ");
+    EXPECT_LT(itemOf(window.selector().items, "Stage/Haze"), 0) << "and the list has heard of it";
+}
+
+TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
+    addPreset("Haze", 0.1f);
+    addPreset("Stage/Haze", 0.2f, true);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.choose("Stage/Haze");
+    window.turn(0.7f);
+    window.saveAs("Haze");
+    const auto load = [&](const juce::String& name) {
+        KELOAudioProcessor reader;
+        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
+        return control(reader, "Talk").getValue();
+    };
+    EXPECT_NEAR(load("Stage/Haze"), 0.7f, 1e-4f);
+    EXPECT_NEAR(load("Haze"), 0.1f, 1e-4f);
+    EXPECT_TRUE(rig.prompts.asked[0].startsWith("Replace Preset ?"));
+    EXPECT_FALSE(window.panel.currentPreset().isEdited);
+
+    window.turn(0.8f);
+    rig.prompts.isOk = false;
+    window.saveAs("Haze");
+    EXPECT_NEAR(load("Stage/Haze"), 0.7f, 1e-4f);
+    EXPECT_TRUE(window.panel.currentPreset().isEdited);
+    window.saveAs(juce::String::fromUTF8("~夜 (live)"));
+    EXPECT_NEAR(load(juce::String::fromUTF8("~夜 (live)")), 0.8f, 1e-4f);
+    EXPECT_EQ(window.panel.currentPreset().name, juce::String::fromUTF8("~夜 (live)"));
+}
+
+TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
+    addPreset("Haze", 0.1f);
+    addPreset("Rain", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.command(EditorCommand::autoSaveSession);
+    const auto talkOf = [&](const juce::String& name) {
+        KELOAudioProcessor reader;
+        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
+        return control(reader, "Talk").getValue();
+    };
+    window.choose("Haze");
+    window.turn(0.5f);
+    window.choose("Rain");
+    EXPECT_NEAR(talkOf("Haze"), 0.5f, 1e-4f);
+    EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
+
+    window.turn(0.6f);
+    addPreset("Rain", 0.9f);  // another window has saved it meanwhile
+    window.choose("Haze");
+    EXPECT_NEAR(talkOf("Rain"), 0.9f, 1e-4f);
+    EXPECT_NEAR(talkOf("Rain 2"), 0.6f, 1e-4f);
+}
+
+TEST_F(PresetStrip, FilesFollowTheHand) {
+    addPreset("Haze", 0.1f);
+    ASSERT_TRUE(presetFile("Stage/x").getParentDirectory().createDirectory().wasOk());
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.choose("Haze");
+
+    window.panel.mouseDown(test::mouseAt(window.panel, { 0.186f * 1056, 21 }));
+    window.settle();
+    EXPECT_EQ(PresetTrailer::readFrom(presetFile("Haze"))->marks->tag(), "A01");
+    EXPECT_TRUE(window.plugin.fx_chain.preset.PRESET_FAVOURITE) << "the project keeps it";
+
+    rig.prompts.menuId = 2;
+    window.command(EditorCommand::plusRight);
+    EXPECT_EQ(rig.prompts.menuItems.joinIntoString(","), "Move To All Presets,Move To Stage");
+    EXPECT_EQ(window.panel.currentPreset().name, "Stage/Haze");
+    EXPECT_STREQ(window.plugin.fx_chain.preset.PRESET_NAME, "Stage/Haze");
+    EXPECT_EQ(PresetTrailer::readFrom(presetFile("Stage/Haze"))->text(), "Stage/Haze(A01)");
+
+    setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
+    window.command(EditorCommand::deletePreset);
+    unsetenv("XDG_DATA_HOME");
+    EXPECT_FALSE(presetFile("Stage/Haze").exists());
+#if JUCE_LINUX  // other systems keep their trash out of sight
+    EXPECT_TRUE(home.getChildFile("data/Trash/files/Haze.txt").existsAsFile());
+#endif
+    EXPECT_EQ(window.shown(), "Haze") << "it still sounds";
+    EXPECT_LT(window.selector().selected, 0);
+}
+
+// Two musicians share a folder, and windows close in the middle of everything. Nobody agrees to replace anything: so
+// every sound that ever stood there still does, or lies in the trash, and each strip names what sounds.
+TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
+    constexpr int rounds = 120;
+    setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
+    const char* const names[] = { "Haze", "Rain", "Haze (live)", "=C3 Lead", "~Night" };
+    for (int i = 0; i < 4; ++i) addPreset(names[i], 0.1f * static_cast<float>(i + 1));
+    ASSERT_TRUE(fileIn(presetFolder(), "Stage").createDirectory().wasOk());
+
+    KELOAudioProcessor reader;
+    std::map<juce::String, int> known;  // by the sound in the text, so that each is read once
+    const auto soundsIn = [&](const juce::File& folder) {
+        std::set<int> sounds;
+        for (const auto& file : listFiles(folder, ".txt")) {
+            const auto sound = file.loadFileAsString().upToLastOccurrenceOf(":END", false, false);
+            if (!known.contains(sound)) {
+                const auto load = reader.readPreset(file);
+                if (load->error != PresetError::none) continue;
+                load->applyTo(reader.fx_chain);
+                known[sound] = juce::roundToInt(10000.0f * control(reader, "Talk").getValue());
+            }
+            sounds.insert(known[sound]);
+        }
+        return sounds;
+    };
+
+    CarefulHand hands[2];
+    FileWorker files[2];
+    const HostParamList controls;
+    EditorContext contexts[2] = { { hands[0], files[0], controls }, { hands[1], files[1], controls } };
+    std::unique_ptr<Instance> windows[2];
+    std::minstd_rand random(7);
+    const auto chance = [&](int of) { return static_cast<int>(random() % static_cast<unsigned>(of)); };
+    std::set<int> seen;
+    for (int round = 0; round < rounds; ++round) {
+        const int who = chance(2);
+        auto& hand = hands[who];
+        auto& window = windows[who];
+        if (window == nullptr) window = std::make_unique<Instance>(contexts[who]);
+        const auto act = [&](int command) { window->panel.handleCommandMessage(command); };
+        hand.menuId = 1 + chance(2);
+        hand.text = "Live";
+        const int action = chance(12);
+        if (action < 3)
+            window->selector().handleCommandMessage(
+                std::array{ EditorCommand::next, EditorCommand::previous,
+                            EditorCommand::random }[static_cast<std::size_t>(action)]);
+        if (action >= 3 && action < 6) {
+            window->turn(0.0001f * static_cast<float>(1000 + round));
+            window->selector().enteredName =
+                names[chance(5)] + juce::String(chance(2) == 0 ? "" : " " + juce::String(chance(20)));
+            act(EditorCommand::savePreset);
+        }
+        if (action == 6) window->panel.mouseDown(test::mouseAt(window->panel, { 0.186f * 1056, 21 }));
+        if (action == 7) act(EditorCommand::plusRight);
+        if (action == 8) act(EditorCommand::deletePreset);
+        if (action == 9) act(EditorCommand::exportFavourites);
+        if (action == 10)
+            window->panel.import_PRESET_Pack(home.getChildFile("Desktop/ZARN Tovex_PACK_Live.zip").getFullPathName());
+        if (action == 11) window.reset();
+        for (int i = chance(12); i > 0; --i)
+            for (auto& any : windows)
+                if (any != nullptr) any->tick();
+        for (const int sound : soundsIn(presetFolder())) seen.insert(sound);
+    }
+    for (auto& window : windows) {
+        if (window == nullptr) continue;
+        window->settle();
+        EXPECT_EQ(window->panel.currentPreset().name,
+                  juce::String::fromUTF8(window->plugin.fx_chain.preset.PRESET_NAME));
+        window.reset();
+    }
+#if JUCE_LINUX
+    auto left = soundsIn(presetFolder());
+    left.merge(soundsIn(home.getChildFile("data/Trash/files")));
+    for (const int sound : seen) EXPECT_TRUE(left.contains(sound)) << sound;
+#endif
+    EXPECT_GT(seen.size(), 8u);
+    unsetenv("XDG_DATA_HOME");
+}
+
+TEST(LockButton, GoesRoundAndAsksBeforeItThrowsAway) {
+    struct Case {
+        const char* what;
+        LockButton before;
+        bool isRight;
+        int mode;
+        bool asks;
+    };
+    const Case cases[] = {
+        { "off", { 0 }, false, 1, false },
+        { "a morph without shapes", { 1 }, false, 2, false },
+        { "a morph with shapes", { 1, false, true }, false, 1, true },
+        { "the same after a load", { 1, true, true }, false, 1, true },
+        { "level 2", { 2 }, false, 3, false },
+        { "level 2 after a load", { 2, true }, false, 0, false },
+        { "level 3 after a load", { 3, true }, false, 4, false },
+        { "the user's own", { 4 }, false, 0, false },
+        { "off, right", { 0 }, true, 4, false },
+        { "level 2, right", { 2, true }, true, 4, false },
+        { "the user's own, right", { 4 }, true, 0, false },
+    };
+    for (const Case& c : cases) {
+        LockButton button = c.before;
+        EXPECT_EQ(button.press(c.isRight) == LockButton::Press::asksToApply, c.asks) << c.what;
+        EXPECT_EQ(button.mode, c.mode) << c.what;
+    }
+}
+
+}  // namespace
+}  // namespace tovex

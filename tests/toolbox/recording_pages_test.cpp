@@ -1,0 +1,44 @@
+#ifdef __linux__
+#include "engine/dsp/toolbox/recording_pages.h"
+
+#include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+#include <vector>
+
+namespace tovex {
+namespace {
+
+/// How many bytes of this memory the system has backed.
+std::size_t backedBytes(float* begin, std::size_t samples) {
+    const auto page = static_cast<std::size_t>(getpagesize());
+    std::vector<unsigned char> isThere(samples * sizeof(float) / page);
+    EXPECT_EQ(mincore(begin, samples * sizeof(float), isThere.data()), 0);
+    return page * static_cast<std::size_t>(std::ranges::count_if(isThere, [](auto flags) { return (flags & 1) != 0; }));
+}
+
+TEST(RecordingPages, HaveTheirMemoryAheadOfTheSoundButNotAllOfIt) {
+    constexpr std::size_t samples = std::size_t{ 1 } << 22, megabyte = std::size_t{ 1 } << 20;
+    RecordingPages pages(samples);
+    EXPECT_EQ(backedBytes(pages.get(), samples), 0u);
+    for (const std::size_t place : { std::size_t{ 0 }, samples / 2 }) {
+        pages.reach(place);
+        std::fill_n(pages.get() + place, 64, 1.0f);  // as the memory comes
+        for (int i = 0; i < 1000 && backedBytes(pages.get() + place, megabyte / sizeof(float)) < megabyte; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        EXPECT_EQ(backedBytes(pages.get() + place, megabyte / sizeof(float)), megabyte);
+        EXPECT_EQ(std::count(pages.get() + place, pages.get() + place + 65, 1.0f), 64);
+        if (place == 0) {
+            EXPECT_EQ(backedBytes(pages.get(), samples), megabyte);
+        }
+    }
+    pages.reach(samples - 64);  // nothing lies behind the end
+}
+
+}  // namespace
+}  // namespace tovex
+#endif

@@ -1,0 +1,93 @@
+// What all panels lean on: frames, file jobs, fonts.
+
+#include "gui/window/animation.h"
+#include "gui/window/file_worker.h"
+#include "gui/window/look.h"
+#include "tests/support/message_loop.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace tovex {
+namespace {
+
+class Helpers : public testing::Test {
+protected:
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+};
+
+TEST_F(Helpers, FramesComeUntilToldToSleepAndSurviveWhoeverEndsInOne) {
+    int frames = 0;
+    auto neighbour = std::make_unique<FrameTicks>([](float) { FAIL() << "was deleted before its turn"; });
+    FrameTicks ticks([&](float seconds) {
+        EXPECT_LE(seconds, 0.1f);
+        neighbour.reset();
+        if (++frames == 3) ticks.sleep();
+    });
+    ticks.wake();
+    neighbour->wake();
+    ASSERT_TRUE(test::pumpUntil([&] { return !ticks.isAwake(); }));
+    EXPECT_EQ(frames, 3);
+    ticks.wake();
+    EXPECT_TRUE(test::pumpUntil([&] { return frames > 3; })) << "awake again";
+}
+
+// The other way round each frame shows old news, and is drawn again a moment later.
+TEST_F(Helpers, WhoBringsNewsGoesFirst) {
+    std::string order;
+    FrameTicks drawing([&](float) { order += 'd'; });
+    FrameTicks reading([&](float) { order += 'r'; }, FrameTicks::Turn::first);
+    drawing.wake();
+    reading.wake();
+    ASSERT_TRUE(test::pumpUntil([&] { return order.size() >= 4; }));
+    EXPECT_EQ(order.substr(0, 4), "rdrd");
+}
+
+#if JUCE_LINUX
+TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
+    if (!juce::Font::findAllTypefaceNames().contains("Droid Sans Fallback")) GTEST_SKIP() << "no such font here";
+    const auto font = editorFont(FontRole::menu, 20.0f);
+    const auto outlineOf = [&](juce::juce_wchar letter) {
+        juce::Path outline;
+        (void)font.getTypefacePtr()->getOutlineForGlyph(static_cast<int>(letter), outline);
+        return outline;
+    };
+    learnLettersOf(juce::String::fromUTF8("夜の音"));
+    EXPECT_FALSE(outlineOf(U'夜') == outlineOf(U'の'));
+    EXPECT_FALSE(outlineOf(U'夜') == outlineOf(0xFFFF)) << "a box";
+}
+#endif
+
+TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyThoseWhoAreStillThere) {
+    std::vector<int> done, answers;
+    auto gone = std::make_unique<juce::Component>();
+    juce::Component asker;
+    {
+        FileWorker files;
+        files.run(
+            *gone, [&] { done.push_back(1); }, [] { FAIL() << "the asker has gone"; });
+        files.run(
+            asker, [&] { return done.push_back(2), 2; }, [&](int answer) { answers.push_back(answer); });
+        files.run([&] { done.push_back(3); });
+        gone.reset();
+    }
+    EXPECT_EQ(done, (std::vector{ 1, 2, 3 })) << "closing loses no job";
+    EXPECT_TRUE(answers.empty()) << "answers come as messages";
+    test::pumpMessages();
+    EXPECT_EQ(answers, std::vector{ 2 });
+}
+
+TEST_F(Helpers, EveryRoleHasAFontOfItsOwnThatIsAsHighAsAsked) {
+    std::set<juce::String> names;
+    for (const auto role : { FontRole::caption, FontRole::text, FontRole::textBold, FontRole::large, FontRole::menu }) {
+        const auto font = editorFont(role, 20.0f);
+        names.insert(font.getTypefaceName() + font.getTypefaceStyle());
+        EXPECT_NEAR(font.getAscent() + font.getDescent(), 20.0f, 0.01f);
+        EXPECT_GT(font.getStringWidthFloat("MELODY 12"), 40.0f);
+    }
+    EXPECT_EQ(names.size(), 5u);
+}
+
+}  // namespace
+}  // namespace tovex
