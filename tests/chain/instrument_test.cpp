@@ -38,6 +38,10 @@ protected:
             for (const auto& parameter : slot->params) all.push_back(*parameter);
         return all;
     }
+    /// MODE begins with its second key, but a preset that doesn't name it gets the first one.
+    static bool isResetByPresets(std::string_view setting, const SG& sg) {
+        return setting == "SG_GUI_POS_DEFAULT" && keyOf(sg) == "MODE";
+    }
     const SG& control(std::string_view key) const {
         const auto& row = instrument::generator(key);
         return *chain.get_SG({ 0, row.level, 0, row.index });
@@ -65,7 +69,7 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
     const std::set<std::string> workedOutEachTime{ "SG_GUI_SHOWS_AS", "SG_GUI_X", "SG_GUI_W", "SG_COLOR_DEFAULT" };
     for (std::size_t i = 0; i < defined.size(); ++i)
         for (const SG_Key& key : sgKeys()) {
-            if (workedOutEachTime.contains(key.longName)) continue;
+            if (workedOutEachTime.contains(key.longName) || isResetByPresets(key.longName, defined[i])) continue;
             juce::XmlElement before("SG"), after("SG");
             writeKey(key, before, false, defined[i]);
             writeKey(key, after, false, repaired[i]);
@@ -77,7 +81,8 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
         const SG* const sg = chain.get_SG({ 0, row.level, 0, row.index });
         ASSERT_NE(sg, nullptr) << row.key;
         EXPECT_EQ(keyOf(*sg), row.key);
-        EXPECT_EQ(sg->settings.SG_GUI_POS_CURRENT_IN, sg->settings.SG_GUI_POS_DEFAULT) << row.key;
+        if (row.key != std::string_view("MODE"))
+            EXPECT_EQ(sg->settings.SG_GUI_POS_CURRENT_IN, sg->settings.SG_GUI_POS_DEFAULT) << row.key;
         EXPECT_EQ(sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::range] > 0.0f, true)
             << row.key << " would be mute in its editor";
     }

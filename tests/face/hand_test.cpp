@@ -117,7 +117,7 @@ TEST_F(Hand, TouchingASleeperWakesWhatItNeeds) {
     EXPECT_EQ(heard(), "Pitch( 1.00 ) Melody( 0.46 ) ");
     EXPECT_THAT(undoSteps(), ElementsAre("Pitch 0.00", "Melody 0.75"));
 
-    rig.click("MODE", { .y = 0.9f });  // its lit key: it wakes the ring, and that is all
+    rig.click("MODE", { .x = 0.25f, .y = 0.6f });  // R, its lit key: it wakes the ring, and that is all
     EXPECT_EQ(heard(), "Ring( 1.00 ) ");
     rig.click("RING");
     EXPECT_EQ(heard(), "Ring( 0.00 ) ") << "a switch doesn't spring back";
