@@ -225,12 +225,9 @@ void KELO_SG_EDITOR_PROPS::setGrid(int buttonId, int steps) {
 
 void KELO_SG_EDITOR_PROPS::mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& wheel) {
     if (current_sg == nullptr || isGridShape()) return;
-    constexpr float stepsOfWheel = 5.0f;
-    const float moved = stepsOfWheel * (wheel.isReversed ? -wheel.deltaY : wheel.deltaY);
-    wheel_accumulator += wheel_reversed ? moved : -moved;
-    if (std::abs(wheel_accumulator) <= 1.0f) return;
-    const bool isUp = wheel_accumulator < 0.0f;
-    wheel_accumulator += isUp ? 1.0f : -1.0f;
+    const int notch = notches.turn(wheel);
+    if (notch == 0) return;
+    const bool isUp = (notch > 0) != wheel_reversed;
     setGrid(gridXButton, stepGrid(current_sg->settings.SG_GRID_X, isUp, context.keys.isShiftDown()));
 }
 

@@ -13,6 +13,7 @@
 #include "gui/widgets/knob_holder.h"
 #include "gui/widgets/plus_button.h"
 #include "gui/window/editor_context.h"
+#include "gui/window/wheel_notches.h"
 
 #include <functional>
 
@@ -107,7 +108,7 @@ private:
     int settingsTold = 0, settingsHeard = 0;  // changes that the engine has been told of, and that have come back
     bool isListOutdated = false;              // until a new copy comes: a tile's place may be another shape's
     bool wheel_reversed = false;
-    float wheel_accumulator = 0.0f;  // steps
+    WheelNotches notches;
     float fade_level = 1.0f;
 };
 

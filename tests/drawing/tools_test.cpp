@@ -363,10 +363,10 @@ TEST(Zoom, StaysInsideTheCycle) {
         while (zoom.step(0.016f)) {
         }
     };
-    zoom.turn({ .up = 1.0f, .x = 0.99f });
+    zoom.turn({ .notch = 1, .x = 0.99f });
     settle();
     EXPECT_FALSE(zoom.isZoomed()) << "up zooms out";
-    for (int i = 0; i < 3; ++i) zoom.turn({ .up = -0.3f, .x = 0.99f });
+    zoom.turn({ .notch = -1, .x = 0.99f });
     settle();
     EXPECT_NEAR(zoom.viewStart, 0.9f, 1e-5f);
     EXPECT_EQ(zoom.viewEnd, 1.0f);

@@ -1,8 +1,9 @@
-// What all panels lean on: frames, file jobs, fonts.
+// What all panels lean on: frames, file jobs, fonts, the mouse wheel.
 
 #include "gui/window/animation.h"
 #include "gui/window/file_worker.h"
 #include "gui/window/look.h"
+#include "gui/window/wheel_notches.h"
 #include "tests/support/message_loop.h"
 
 #include <gtest/gtest.h>
@@ -76,6 +77,29 @@ TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyThoseWhoAreStillThere) {
     EXPECT_TRUE(answers.empty()) << "answers come as messages";
     test::pumpMessages();
     EXPECT_EQ(answers, std::vector{ 2 });
+}
+
+TEST(WheelNotches, ActAtTheFirstNotchAndOnceForEachEvent) {
+    struct Case {
+        const char* what;
+        std::vector<float> sent;
+        std::vector<int> notches;
+        bool isReversed = false;
+    };
+    const Case cases[] = {
+        { "Linux", { 0.1953f, 0.1953f, -0.1953f }, { 1, 1, -1 } },
+        { "Windows, also turned fast", { 0.47f, -0.47f, 2.8f, 0.47f }, { 1, -1, 1, 1 } },
+        { "a trackpad", { 0.06f, 0.06f, 0.06f, 0.06f, 0.06f }, { 0, 0, 0, 1, 0 } },
+        { "a trackpad turned back", { 0.15f, -0.1f, -0.1f }, { 0, 0, -1 } },
+        { "sideways", { 0.15f, 0.0f }, { 0, 0 } },
+        { "with the direction reversed by the system", { 0.2f }, { -1 }, true },
+    };
+    for (const Case& c : cases) {
+        WheelNotches wheel;
+        std::vector<int> notches;
+        for (const float way : c.sent) notches.push_back(wheel.turn({ 0.0f, way, c.isReversed, true, false }));
+        EXPECT_EQ(notches, c.notches) << c.what;
+    }
 }
 
 TEST_F(Helpers, EveryRoleHasAFontOfItsOwnThatIsAsHighAsAsked) {

@@ -474,6 +474,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseWheelMove(const juce::MouseEvent& event, cons
     const float direction = wheel.isReversed ? -1.0f : 1.0f;
     const auto answer = zoom.turn({ .across = wheel.deltaX * direction,
                                     .up = wheel.deltaY * direction,
+                                    .notch = notches.turn(wheel),
                                     .scrolls = event.mods.isAnyModifierKeyDown(),
                                     .isReversed = context.preferences[Preference::invertZoom],
                                     .x = area().shapeX(event.position.x) });

@@ -7,6 +7,7 @@
 #include "gui/shape_editor/drawing/curve_zoom.h"
 #include "gui/window/animation.h"
 #include "gui/window/editor_context.h"
+#include "gui/window/wheel_notches.h"
 
 #include <array>
 
@@ -123,6 +124,7 @@ private:
     CurveHover hovered;
     Spot spot = Spot::curve;
     Held held = Held::nothing;
+    WheelNotches notches;
     bool mouseInside = false, isPressOver = false;  // though the button is still down
     CurveHover::Cursor shownCursor = CurveHover::Cursor::arrow;
     int shownHelp = -1, captionId = -1, lastGridX = 0;

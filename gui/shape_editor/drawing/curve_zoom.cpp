@@ -53,11 +53,10 @@ bool CurveZoom::step(float seconds) noexcept {
 }
 
 CurveZoom::Answer CurveZoom::turn(const Wheel& wheel) noexcept {
-    constexpr float gain = 4.0f, scrollSpeed = 0.17f, zoomSpeed = 0.17f;
-    const float up = gain * wheel.up;
+    constexpr float gain = 0.68f;
     Answer answer = Answer::nothing;
     if (zoomAmount >= 1.0f) {
-        const float way = -scrollSpeed * viewWidth() * (wheel.scrolls ? -up : gain * wheel.across);
+        const float way = gain * viewWidth() * (wheel.scrolls ? wheel.up : -wheel.across);
         if (way != 0.0f) {
             const float width = viewWidth(), from = startInside(viewStart + way, width);
             if (from != viewStart) answer = Answer::changed;
@@ -65,13 +64,8 @@ CurveZoom::Answer CurveZoom::turn(const Wheel& wheel) noexcept {
         }
     }
     const bool isSettled = zoomAmount == (zoomOn ? 1.0f : 0.0f);
-    if (!isSettled || wheel.scrolls) return answer;
-
-    wheelAccumulator -= zoomSpeed * up;
-    const bool isAbove = wheelAccumulator > 1.0f, isBelow = wheelAccumulator < 0.0f;
-    if (!isAbove && !isBelow) return answer;
-    wheelAccumulator -= std::floor(wheelAccumulator);
-    const bool zoomsIn = isAbove != wheel.isReversed;
+    if (!isSettled || wheel.scrolls || wheel.notch == 0) return answer;
+    const bool zoomsIn = (wheel.notch < 0) != wheel.isReversed;
     if (zoomsIn == zoomOn) return answer;
     if (!zoomsIn) return Answer::zoomsOut;
     constexpr float around = 0.05f;

@@ -23,7 +23,8 @@ public:
     bool step(float seconds) noexcept;
 
     struct Wheel {
-        float across = 0.0f, up = 0.0f;  // as the system reports it, towards the user's idea of up
+        float across = 0.0f, up = 0.0f;  // as the system reports it, but in the direction of the fingers
+        int notch = 0;                   // 1 up, -1 down: see WheelNotches
         bool scrolls = false;            // with a key held
         bool isReversed = false;         // by preference
         float x = 0.5f;                  // of the cycle, under the mouse
@@ -45,7 +46,7 @@ private:
         float from = 0.0f, to = 1.0f;
     };
     Window window, atPress;
-    float heldPlace = 0.0f, wheelAccumulator = 0.5f;
+    float heldPlace = 0.0f;
     bool openedByWheel = false;
 };
 
