@@ -2,118 +2,120 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace kqv::dsp::dly {
 
-/// A reader that is faster than the writer catches up with it while it fades in and out, and starts that far behind.
-double DelayLineReaderPitch::startDelay() const noexcept {
-    const double catchUp = isTransposing() ? std::max(speed - 1.0, 0.0) * 2.0 * window : 0.0;
-    return line->get_min_delay_time() + catchUp;
-}
-
 void DelayLineReaderPitch::clear_buffers() noexcept {
-    fresh = { startDelay(), 0.0 };
-    fade = 1.0;
+    readers[0] = { shortestDelay(), 1.0 };
+    count = 1;
 }
 
-double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) noexcept {
-    if (leader != nullptr) return leader->lag;
-    constexpr double comparedSeconds = 0.006, coarseRate = 12000.0;
-    constexpr int mostSamples = 6144, mostPlaces = 512, mostCompared = 128;
-    const double rate = line->get_sample_freq();
-    const int step = std::max(1, static_cast<int>(rate / coarseRate));  // between the samples that are compared
-    const int compared = static_cast<int>(comparedSeconds * rate) / step,
-              last = static_cast<int>(longestLag * rate) / step;
-    lag = 0.0;
-    if ((last + compared) * step > mostSamples || last >= mostPlaces || compared > mostCompared) return lag;
+double DelayLineReaderPitch::samplesLeft(const Reader& reader) const noexcept {
+    return step() < 0.0 ? (reader.delay - shortestDelay()) / -step() : std::numeric_limits<double>::infinity();
+}
 
-    // Place 0 lies furthest back, `last` at `delay` itself.
-    float samples[mostSamples], old[mostCompared], wave[mostPlaces + mostCompared];
-    float products[mostPlaces] = {}, energies[mostPlaces] = {}, oldEnergy = 1e-9f;
-    const DelayLineReadInterface* const lines[] = { line, otherSide };
-    for (int side = 0; side < (otherSide != nullptr ? 2 : 1); ++side) {
-        lines[side]->read_block(samples, compared * step, fresh.delay, fresh.delay, pos_in_block - compared * step);
-        for (int i = 0; i < compared; ++i) old[i] = samples[i * step];
-        const int count = (last + compared) * step;
-        lines[side]->read_block(samples, count, delay, delay, pos_in_block - count);
-        for (int i = 0; i < last + compared; ++i) wave[i] = samples[i * step];
-        float energy = 1e-9f;
+bool DelayLineReaderPitch::needsReader() const noexcept {
+    const Reader& newest = readers[count - 1];
+    if (!isTransposing() && newest.delay == shortestDelay()) return false;
+    if (count == 1 || count == mostReaders) return count == 1;
+    // A reader that began for a lower note can lie too close to the writer to fade in and out at the new speed. One
+    // that has just begun for this note has exactly two of the shortest windows, or more.
+    return !isTransposing() || samplesLeft(newest) < (1.99 - newest.fade) * shortestWindow * sampleRate();
+}
+
+/// How much further back than `delay` the wave continues what sounds. From any other place the two readers would cancel
+/// each other while they fade, and each hand-over would pull the tone off its pitch.
+double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) const noexcept {
+    constexpr double comparedRate = 12000.0, highestRate = 1.5 * comparedRate;  // after whole numbers of samples
+    constexpr int mostPlaces = static_cast<int>(longestLag * highestRate) + 1,
+                  mostCompared = static_cast<int>(comparedSeconds * highestRate) + 1;
+    const int stride = std::max(1, static_cast<int>(std::lround(sampleRate() / comparedRate)));
+    const int compared = static_cast<int>(comparedSeconds * sampleRate()) / stride;
+    const int last = static_cast<int>(longestLag * sampleRate()) / stride;  // place 0 is the furthest back
+
+    float playing[mostCompared], wave[mostPlaces + mostCompared], fits[mostPlaces] = {}, energies[mostPlaces] = {};
+    float playingEnergy = 1e-9f;
+    for (const DelayLineReadInterface* line : lines) {
+        const auto readPast = [&](float* dst, int length, double from) {  // every `stride`th sample up to now
+            line->read_block(dst, length, from + length * (stride - 1) / sampleRate(), from, pos_in_block - length);
+        };
+        readPast(playing, compared, readers[count - 1].delay);
+        readPast(wave, last + compared, delay);
+        float energy = 0.0f;
         for (int i = 0; i < compared; ++i) {
-            oldEnergy += old[i] * old[i];
+            playingEnergy += playing[i] * playing[i];
             energy += wave[i] * wave[i];
-            for (int place = 0; place <= last; ++place) products[place] += old[i] * wave[place + i];
+            for (int place = 0; place <= last; ++place) fits[place] += playing[i] * wave[place + i];
         }
         for (int place = 0; place <= last; ++place) {
             energies[place] += std::max(energy, 1e-9f);
             if (place < last) energy += wave[place + compared] * wave[place + compared] - wave[place] * wave[place];
         }
     }
-    float highest = 0.0f;
-    for (int place = 0; place <= last; ++place)
-        highest = std::max(highest, products[place] /= std::sqrt(energies[place]));
-    // A drum fits nowhere, and mustn't wait for it. Of the places that fit equally well the earliest is taken.
-    if (highest < 0.7f * std::sqrt(oldEnergy)) return lag;
-    int place = last;
-    while (products[place] < 0.995f * highest || (place > 0 && products[place - 1] > products[place])) --place;
-    double summit = place;  // of the parabola through three places
-    if (place > 0 && place < last) {
-        const float before = products[place - 1], behind = products[place + 1];
-        const float bend = before - 2.0f * products[place] + behind;
-        if (bend < 0.0f) summit += static_cast<double>(0.5f * (before - behind) / bend);
+    for (int place = 0; place <= last; ++place) fits[place] /= std::sqrt(energies[place]);
+    const auto isSummit = [&](int place) { return fits[place] >= fits[place - 1] && fits[place] >= fits[place + 1]; };
+    float best = 0.0f;
+    for (int place = 1; place < last; ++place)
+        if (isSummit(place)) best = std::max(best, fits[place]);
+    if (!(best >= 0.7f * std::sqrt(playingEnergy))) return 0.0;  // a drum fits nowhere, and mustn't wait for it
+
+    int place = last - 1;  // of the periods that fit as well, the latest
+    while (!isSummit(place) || fits[place] < 0.995f * best) --place;
+    // A parabola through three places finds the summit between them.
+    const float before = fits[place - 1], behind = fits[place + 1], bend = before - 2.0f * fits[place] + behind;
+    const double summit = place + (bend < 0.0f ? static_cast<double>(0.5f * (before - behind) / bend) : 0.0);
+    return (last - summit) * stride / sampleRate();
+}
+
+void DelayLineReaderPitch::startReader(int pos_in_block) noexcept {
+    double delay = shortestDelay();
+    if (isTransposing()) {
+        // One that is faster than the writer catches up with it while it fades in and out, and starts that far behind.
+        delay += std::max(speed - 1.0, 0.0) * 2.0 * window;
+        delay += fittingLag(delay, pos_in_block);
     }
-    return lag = (last - summit) * step / rate;
+    readers[count++] = { delay, 0.0 };
 }
 
-void DelayLineReaderPitch::startFade(int pos_in_block) noexcept {
-    const Reader next{ isTransposing() ? startDelay() + fittingLag(startDelay(), pos_in_block) : startDelay(),
-                       isTransposing() ? (1.0 - speed) / line->get_sample_freq() : 0.0 };
-    if (!isTransposing() && fresh.step == 0.0 && fresh.delay == next.delay) return;
-    fading = fresh;
-    if (isTransposing()) fading.step = next.step;  // both sound at the same pitch
-    fresh = next;
-    fade = 0.0;
+/// What is left of a fade. It lasts one window, or less where a reader would catch up with the writer while it is
+/// heard. The untransposed sound has no place where its wave fits, and is there at once.
+int DelayLineReaderPitch::fadeSamples(const Reader& before, const Reader& reader) const noexcept {
+    const double left = (1.0 - reader.fade) * sampleRate(), shortest = left * shortestWindow;
+    const double time = isTransposing() ? std::min(samplesLeft(before), 0.5 * samplesLeft(reader)) : shortest;
+    return std::max(1, static_cast<int>(std::lround(std::max(shortest, std::min(left * window, time)))));
 }
 
-void DelayLineReaderPitch::follow() noexcept {
-    if (fade >= 1.0) return;
-    fresh.step = fading.step = isTransposing() ? (1.0 - speed) / line->get_sample_freq() : 0.0;
-}
-
-/// Normally one window long, shorter where a reader would catch up with the writer before it is silent.
-double DelayLineReaderPitch::fadeStep() const noexcept {
-    const double rate = line->get_sample_freq(), normal = 1.0 / (window * rate);
-    if (fading.step >= 0.0) return normal;
-    const double shortest = line->get_min_delay_time(), fastest = 1.0 / (shortestWindow * rate);
-    const double samplesLeft = std::min(fading.delay - shortest, 0.5 * (fresh.delay - shortest)) / -fading.step;
-    return samplesLeft * fastest > 1.0 - fade ? std::max(normal, (1.0 - fade) / samplesLeft) : fastest;
-}
-
-void DelayLineReaderPitch::render(Reader& reader, float* dst, int nbr_spl, int pos_in_block) const noexcept {
-    const double begin = reader.delay;
-    reader.delay = std::clamp(begin + nbr_spl * reader.step, line->get_min_delay_time(), line->get_max_delay_time());
-    line->read_block(dst, nbr_spl, begin, reader.delay, pos_in_block);
-}
-
-void DelayLineReaderPitch::read_data(float* dst, int nbr_spl, int pos_in_block) noexcept {
-    follow();
-    for (int done = 0, count = 0; done < nbr_spl; done += count) {
-        if (fade >= 1.0) startFade(pos_in_block + done);
-        count = nbr_spl - done;
-        if (fade >= 1.0) {
-            render(fresh, dst + done, count, pos_in_block + done);
-            continue;
+void DelayLineReaderPitch::read_data(float* const* dst, int nbr_spl, int pos_in_block) noexcept {
+    constexpr int mostSamples = 64;
+    for (int done = 0, length = 0; done < nbr_spl; done += length) {
+        if (needsReader()) startReader(pos_in_block + done);
+        length = std::min(nbr_spl - done, mostSamples);
+        int samplesToFade[mostReaders] = {};
+        for (int i = 1; i < count; ++i) {
+            samplesToFade[i] = fadeSamples(readers[i - 1], readers[i]);
+            length = std::min(length, samplesToFade[i]);
         }
-        const double step = fadeStep();
-        const int samplesLeft = std::max(1, static_cast<int>(std::lround((1.0 - fade) / step)));
-        count = std::min({ count, samplesLeft, scratchLength });
-        render(fresh, dst + done, count, pos_in_block + done);
-        render(fading, scratch, count, pos_in_block + done);
+        int oldest = 0;
         for (int i = 0; i < count; ++i) {
-            const float x = std::min(1.0f, static_cast<float>(fade + i * step));
-            float& y = dst[done + i];
-            y = scratch[i] + (y - scratch[i]) * (x * x * (3.0f - 2.0f * x));
+            Reader& reader = readers[i];
+            const double begin = reader.delay, fadeStep = i > 0 ? (1.0 - reader.fade) / samplesToFade[i] : 0.0;
+            reader.delay = std::clamp(begin + length * step(), shortestDelay(), lines[0]->get_max_delay_time());
+            for (int side = 0; side < 2; ++side) {
+                float fresh[mostSamples], *const to = dst[side] + done;
+                lines[side]->read_block(i == 0 ? to : fresh, length, begin, reader.delay, pos_in_block + done);
+                if (i == 0) continue;
+                for (int k = 0; k < length; ++k) {
+                    const float x = static_cast<float>(reader.fade + k * fadeStep);
+                    to[k] += (fresh[k] - to[k]) * (x * x * (3.0f - 2.0f * x));
+                }
+            }
+            reader.fade += length * fadeStep;
+            if (length == samplesToFade[i]) oldest = i;  // nothing is left of those before it
         }
-        fade = count == samplesLeft ? 1.0 : fade + count * step;
+        std::copy(readers + oldest, readers + count, readers);
+        count -= oldest;
+        if (oldest > 0) readers[0].fade = 1.0;
     }
 }
 

@@ -1,64 +1,61 @@
-// Transposes what a delay line holds. Two readers run through the line at the wanted speed; before one reaches an end,
-// the other takes over from a fresh place.
+// Transposes what the two delay lines of a stereo sound hold. A reader runs through them at the wanted speed; before it
+// reaches an end, the next one takes over from a fresh place, where the wave goes on.
 #pragma once
 
 #include "engine/dsp/delay_line.h"
 
+#include <array>
 #include <cmath>
 
 namespace kqv::dsp::dly {
 
 class DelayLineReaderPitch {
+    static constexpr double longestLag = 0.025;       // a period of 40 Hz
+    static constexpr double comparedSeconds = 0.008;  // of two waves that are to fit
+
 public:
     static constexpr double shortestWindow = 0.01, longestWindow = 0.32;  // seconds
-    /// What the line must hold beyond the longest block.
-    static constexpr double longestLag = 0.025;  // a period of 40 Hz
-    static constexpr double longestDelay = 2.0 * longestWindow + longestLag;
+    /// What the lines must hold beyond the longest block.
+    static constexpr double longestDelay = 2.0 * longestWindow + longestLag + comparedSeconds;
 
-    void set_delay_line(const DelayLineReadInterface& delay) noexcept { line = &delay; }
-    /// Both sides of a stereo sound: the first reader listens to the other side's line, too, the second one follows it.
-    void set_other_side(const DelayLineReadInterface& otherLine) noexcept { otherSide = &otherLine; }
-    void set_leader(const DelayLineReaderPitch& reader) noexcept { leader = &reader; }
-    /// Memory for the reader that is faded out, shared with others while no block is read.
-    void set_tmp_buf(float* buf, int len) noexcept {
-        scratch = buf;
-        scratchLength = len;
+    /// Both lines have the same rate and length.
+    void set_delay_lines(const DelayLineReadInterface& left, const DelayLineReadInterface& right) noexcept {
+        lines = { &left, &right };
     }
     /// The playing speed, 0.5 to 2. Within 0.001 of 1 the sound passes with the shortest delay.
     void set_rate(double rate) noexcept { speed = rate; }
-    /// How long one reader takes to hand over to the other. A running fade goes on at the new pace.
+    /// How long one reader takes to hand over to the next. A running fade goes on at the new pace.
     void set_window(double seconds) noexcept { window = seconds; }
 
-    /// Forgets the running fade. The line is its owner's to clear.
+    /// Forgets the running fades. The lines are their owner's to clear.
     void clear_buffers() noexcept;
-    /// `pos_in_block` counts from the next sample to be written, as in the line itself.
-    void read_data(float* dst, int nbr_spl, int pos_in_block) noexcept;
+    /// `pos_in_block` counts from the next sample to be written, as in the lines themselves.
+    void read_data(float* const* dst, int nbr_spl, int pos_in_block) noexcept;
 
 private:
     struct Reader {
-        double delay = 0.0, step = 0.0;  // seconds, and seconds per sample
+        double delay = 0.0;  // seconds
+        double fade = 1.0;   // how far it has replaced the readers before it
     };
 
     bool isTransposing() const noexcept { return std::abs(speed - 1.0) > 0.001; }
-    double startDelay() const noexcept;
-    void startFade(int pos_in_block) noexcept;
-    /// How much further back than `delay` a reader must start to continue the wave of the one that sounds. Otherwise the
-    /// two cancel each other while they fade, and each hand-over pulls the tone off its pitch.
-    double fittingLag(double delay, int pos_in_block) noexcept;
-    double fadeStep() const noexcept;
-    /// Both readers take a new speed at once: a note that waits for the next fade comes late.
-    void follow() noexcept;
-    void render(Reader& reader, float* dst, int nbr_spl, int pos_in_block) const noexcept;
+    double shortestDelay() const noexcept { return lines[0]->get_min_delay_time(); }
+    double sampleRate() const noexcept { return lines[0]->get_sample_freq(); }
+    /// How far a reader moves in each sample, in seconds: away from the writer, or towards it.
+    double step() const noexcept { return isTransposing() ? (1.0 - speed) / sampleRate() : 0.0; }
+    /// Until a reader catches up with the writer. From there on it would play untransposed.
+    double samplesLeft(const Reader& reader) const noexcept;
+    bool needsReader() const noexcept;
+    void startReader(int pos_in_block) noexcept;
+    double fittingLag(double delay, int pos_in_block) const noexcept;
+    int fadeSamples(const Reader& before, const Reader& reader) const noexcept;
 
-    const DelayLineReadInterface* line = nullptr;
-    const DelayLineReadInterface* otherSide = nullptr;
-    const DelayLineReaderPitch* leader = nullptr;
-    double lag = 0.0;  // seconds
-    float* scratch = nullptr;
-    int scratchLength = 0;
+    std::array<const DelayLineReadInterface*, 2> lines{};
     double speed = 1.0, window = 0.1;
-    Reader fresh, fading;
-    double fade = 1.0;  // from `fading` to `fresh`
+    // The oldest comes first. Two take turns; a note that leaves the second one no time to take over starts a third.
+    static constexpr int mostReaders = 3;
+    Reader readers[mostReaders];
+    int count = 1;
 };
 
 }  // namespace kqv::dsp::dly

@@ -26,43 +26,33 @@ PitchShift1Desc::PitchShift1Desc() : ModuleDesc(identity) {}
 PitchShift1::PitchShift1(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
 void PitchShift1::prepare(double sampleRate, int maxBlockLength) {
-    scratch.resize(static_cast<std::size_t>(maxBlockLength));
-    for (Channel& channel : channels) {
-        channel.line.set_interpolator(interpolator);
-        channel.line.set_sample_freq(sampleRate);
+    for (dsp::dly::DelayLine& line : lines) {
+        line.set_interpolator(interpolator);
+        line.set_sample_freq(sampleRate);
         // A block is written before it is read.
-        channel.line.set_max_delay_time(Reader::longestDelay + channel.line.get_min_delay_time() +
-                                        maxBlockLength / sampleRate);
-        channel.reader.set_delay_line(channel.line);
-        channel.reader.set_tmp_buf(scratch.data(), maxBlockLength);
+        line.set_max_delay_time(Reader::longestDelay + line.get_min_delay_time() + maxBlockLength / sampleRate);
     }
-    channels[0].reader.set_other_side(channels[1].line);
-    channels[1].reader.set_leader(channels[0].reader);
+    reader.set_delay_lines(lines[0], lines[1]);
 }
 
 void PitchShift1::update(Groups) noexcept {
     // A short series for the power would be up to six cents out of tune.
-    const double rate = std::exp2(value(pitchOctaves)), window = value(windowSeconds);
-    for (Channel& channel : channels) {
-        channel.reader.set_rate(rate);
-        channel.reader.set_window(window);
-    }
+    reader.set_rate(std::exp2(value(pitchOctaves)));
+    reader.set_window(value(windowSeconds));
 }
 
 void PitchShift1::clear() noexcept {
-    for (Channel& channel : channels) {
-        channel.line.clear_buffers();
-        channel.reader.clear_buffers();
-    }
+    for (dsp::dly::DelayLine& line : lines) line.clear_buffers();
+    reader.clear_buffers();
 }
 
 void PitchShift1::process(const Block& block) noexcept {
     do_listen(block.in, block.n);
-    for (std::size_t side : { 0u, 1u }) channels[side].reader.read_data(block.out[side], block.n, -block.n);
+    reader.read_data(block.out, block.n, -block.n);
 }
 
 void PitchShift1::do_listen(const float* const* in, int n) noexcept {
-    for (std::size_t side : { 0u, 1u }) channels[side].line.write_block(in[side], n);
+    for (std::size_t side : { 0u, 1u }) lines[side].write_block(in[side], n);
 }
 
 }  // namespace kqv::pi::psh1

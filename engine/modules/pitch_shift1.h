@@ -6,7 +6,6 @@
 #include "engine/modules/effect_module.h"
 
 #include <array>
-#include <vector>
 
 namespace kqv::pi::psh1 {
 
@@ -20,11 +19,6 @@ public:
     explicit PitchShift1(piapi::HostInterface& newHost);
 
 private:
-    struct Channel {
-        dsp::dly::DelayLine line;
-        dsp::dly::DelayLineReaderPitch reader;
-    };
-
     void prepare(double sampleRate, int maxBlockLength) override;
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
@@ -32,8 +26,8 @@ private:
     void do_listen(const float* const* in, int n) noexcept override;
 
     dsp::rspl::InterpolatorHermite43 interpolator;
-    std::array<Channel, 2> channels;
-    std::vector<float> scratch;
+    std::array<dsp::dly::DelayLine, 2> lines;
+    dsp::dly::DelayLineReaderPitch reader;
 };
 
 }  // namespace kqv::pi::psh1

@@ -21,19 +21,61 @@ ModulePlayer shifter(double sampleRate) {
     return { ModulePlayer::make<PitchShift1>, sampleRate };
 }
 
+/// What a sound holds beside a steady tone of this frequency, against all of it.
+double restDb(std::span<const float> sound, double hz, double sampleRate) {
+    double cc = 0.0, cs = 0.0, ss = 0.0, cy = 0.0, sy = 0.0, yy = 0.0;  // least squares for a cosine and a sine
+    for (std::size_t i = 0; i < sound.size(); ++i) {
+        const double angle = 2.0 * std::numbers::pi * hz * static_cast<double>(i) / sampleRate;
+        const double c = std::cos(angle), s = std::sin(angle), y = sound[i];
+        cc += c * c, cs += c * s, ss += s * s, cy += c * y, sy += s * y, yy += y * y;
+    }
+    const double explained = (ss * cy * cy - 2.0 * cs * cy * sy + cc * sy * sy) / (cc * ss - cs * cs);
+    return 10.0 * std::log10(std::max(yy - explained, 1e-12) / yy);
+}
+
 TEST(PitchShifter, IsInTuneAndAtLevel) {
     for (double sampleRate : { 44100.0, 48000.0, 96000.0, 192000.0 })
-        for (double semitones : { -12.0, -7.0, -0.5, 0.0, 0.1, 4.0, 6.0, 7.0, 12.0 }) {
-            // The readers take over from each other every 0.1 s. Tones that then stand where they stood come out whole.
-            const double rate = std::exp2(semitones / 12.0), spacing = rate == 1.0 ? 10.0 : 10.0 / std::abs(rate - 1.0);
-            const double hz = spacing * std::max(1.0, std::round(440.0 / spacing));
+        for (double semitones : { -12.0, -7.0, -0.5, 0.0, 0.1, 4.0, 6.0, 7.0, 12.0 })
+            for (double hz : { 41.2, 987.8 }) {
+                const double transposedHz = hz * std::exp2(semitones / 12.0);
+                ModulePlayer player = shifter(sampleRate);
+                player.set(pitch, atSemitones(semitones));
+                const auto sound = player.play(sine(hz, sampleRate, static_cast<int>(sampleRate), 0.5));
+                const auto settled = std::span(sound).subspan(sound.size() / 2);
+                EXPECT_NEAR(cents(pitchNear(settled, transposedHz, sampleRate), transposedHz), 0.0, 0.1)
+                    << hz << " Hz, " << semitones << " at " << sampleRate;
+                EXPECT_NEAR(levelDb(settled, transposedHz, sampleRate), toDb(0.5), 0.05)
+                    << hz << " Hz, " << semitones << " at " << sampleRate;
+            }
+}
+
+// Ten milliseconds after each step of a melody nothing but the new note is left, however near to its end a reader was:
+// with the note at its right pitch and level taken away, the rest is silence.
+TEST(PitchShifter, EveryNoteOfAMelodyBeginsAtOnce) {
+    constexpr double sampleRate = 48000.0;
+    constexpr double melody[] = { 12, 7, 5, 0, 12, 7, 5, 0, -5, 12, -12, 0, -12, 12, -7, 7 };
+    const struct {
+        double stepSeconds;
+        float windowPosition;  // as the instrument sets it for this length of step
+    } paces[] = { { 0.5, 0.72f }, { 0.125, 0.43f }, { 0.0625, 0.41f } };
+    for (const auto& pace : paces)
+        for (double hz : { 41.2, 82.4, 110.0, 220.0, 440.0, 987.8 }) {
+            const std::size_t step = static_cast<std::size_t>(pace.stepSeconds * sampleRate) / 64 * 64, before = 12800;
+            const auto left = sine(hz, sampleRate, static_cast<int>(before + std::size(melody) * step), 0.5);
+            auto right = left;
+            for (float& x : right) x = -x;  // a sound whose sum is silence needs its wave continued, too
             ModulePlayer player = shifter(sampleRate);
-            player.set(pitch, atSemitones(semitones));
-            const auto sound = player.play(sine(hz, sampleRate, static_cast<int>(2.0 * sampleRate), 0.5));
-            const auto settled = std::span(sound).subspan(sound.size() / 2);
-            EXPECT_NEAR(cents(pitchNear(settled, hz * rate, sampleRate), hz * rate), 0.0, 0.1)
-                << semitones << " at " << sampleRate;
-            EXPECT_NEAR(levelDb(settled, hz * rate, sampleRate), toDb(0.5), 0.05) << semitones << " at " << sampleRate;
+            player.set(window, pace.windowPosition);
+            player.play(std::span(left).first(before), std::span(right).first(before));
+            for (std::size_t note = 0; note < std::size(melody); ++note) {
+                player.set(pitch, atSemitones(melody[note]));
+                const std::size_t start = before + note * step;
+                const auto played =
+                    player.play(std::span(left).subspan(start, step), std::span(right).subspan(start, step));
+                const double transposedHz = hz * std::exp2(melody[note] / 12.0);
+                EXPECT_LT(restDb(std::span(played[1]).subspan(480), transposedHz, sampleRate), -40.0)
+                    << hz << " Hz, note " << note << ", " << pace.stepSeconds << " s";
+            }
         }
 }
 

@@ -132,9 +132,9 @@ TEST_F(Listening, TheMelodyIsInTuneAndInTime) {
     for (int c = 0; c < 2; ++c) input.copyFrom(c, 0, tone.data(), static_cast<int>(tone.size()));
     const auto sound = play(input, { { "Pulse", 0.0f }, { "Talk", 0.0f }, { "Pitch", 1.0f, wakesAt } });
     for (int step = 22; step < 46; ++step) {
-        // The second half of a step: a grain that has begun is played to its end.
-        const int start = static_cast<int>((step + 0.4) * stepSeconds * rate),
-                  length = static_cast<int>(0.6 * stepSeconds * rate);
+        // All of a step but its first 12 ms.
+        const int start = static_cast<int>((step + 0.1) * stepSeconds * rate),
+                  length = static_cast<int>(0.9 * stepSeconds * rate);
         const std::span part(sound.getReadPointer(0, start), static_cast<std::size_t>(length));
         const auto levelOf = [&](int semitones) {
             return std::abs(test::toneAt(part, toneHz * std::exp2(semitones / 12.0), rate));
