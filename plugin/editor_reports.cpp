@@ -106,6 +106,17 @@ void KELOAudioProcessor::postKnobUndo(int hostParam, float value) {
                            .value = value });
 }
 
+void KELOAudioProcessor::keepKnobStep(const KnobStep& before) {
+    knob_undo.AddPrevValue(before);
+    const EngineGate::Visit visit(gate);
+    postKnobUndo();
+}
+
+void KELOAudioProcessor::noteEdit() noexcept {
+    fx_chain.markEdited();
+    hasUntoldEdit.store(true, std::memory_order_release);
+}
+
 void KELOAudioProcessor::tellHostOfChange() {
     updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true));
 }

@@ -1,5 +1,7 @@
 #include "plugin/factory_presets.h"
 
+#include "engine/chain/preset_file.h"
+#include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "resources/embedded.h"
@@ -40,6 +42,14 @@ void installFactoryPresets() {
     removeAbandonedFolders(folder.getParentDirectory());
     if (install(folder, false) == 0)
         (void)replaceFile(mark, juce::String("Without this file, factory presets that are missing come back.\n"));
+}
+
+bool repairInitPreset() {
+    const auto file = Paths::get(Folder::presets).getChildFile("INIT.txt");
+    const PresetFolderLock lock;
+    if (!file.hasReadAccess() || readPresetFile(file).error == PresetError::none) return false;
+    return renameFile(file, file.getSiblingFile("INIT.damaged").getNonexistentSibling(), false) == Renamed::done &&
+           install(file.getParentDirectory(), true) == 0;
 }
 
 int Create_factory_presets_from_bundle(bool onlyInit) {

@@ -51,6 +51,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     pref_use_PRESETCH2 = readPreference(Preference::midiPresets);
     pref_fastanimation = readPreference(Preference::fastAnimation);
     pref_midi_to_note = readPreference(Preference::midiToNote);
+    pref_note_to_host = readPreference(Preference::noteToHost);
 
     fx_chain.prepareToPlay(lowestRate, 0);
     static const auto structure = embedded::structure();  // for all instances: reading it takes longer than using it
@@ -69,7 +70,10 @@ KELOAudioProcessor::KELOAudioProcessor()
         control->HP_LAST_VALUE = -1.0f;  // so that the first block takes every control over, one that stands at 0 too
     }
     update_midiauto(false);
-    readPreset(Paths::get(Folder::presets).getChildFile("INIT.txt"))->applyTo(fx_chain);
+    const auto initFile = Paths::get(Folder::presets).getChildFile("INIT.txt");
+    auto init = readPreset(initFile);
+    if (init->error != PresetError::none && repairInitPreset()) init = readPreset(initFile);
+    init->applyTo(fx_chain);
     fx_chain.HOST_PARAM_notify_host();
     ACTIVATOR_STORE_ALL_TEXTS();
     fx_chain.editor.HELP_OPEN = Paths::get(Folder::preferences).getChildFile("helpactive.txt").existsAsFile();
@@ -114,6 +118,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
 /// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.
 void KELOAudioProcessor::timerCallback() {
     if (hasPausedFor(200)) serveClosedWindow();
+    if (hasUntoldEdit.exchange(false, std::memory_order_acquire)) tellHostOfChange();  // not for each bit of a stroke
     // A bounce plays seconds of song between two ticks. What the host heard late it would send back late, over the
     // automation that has come since, and the same song would sound different each time.
     if (isNonRealtime()) return;
@@ -225,10 +230,12 @@ void KELOAudioProcessor::keepPreset(int request, int ticket) {
 bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     std::optional<PresetSnapshot> snapshot;
     juce::String product;
+    bool wasEdited = false;
     {
         const EngineGate::Visit visit(gate);
         snapshot.emplace(fx_chain);
         product = juce::String::fromUTF8(fx_chain.preset.TEMP_DEV_NAME_FOR_PRESET);
+        if (!save.isCopy) wasEdited = std::exchange(fx_chain.preset.PRESET_EDITED, false);
     }
     juce::XmlElement root("PRESET");
     snapshot->writeTo(root, 0, false);
@@ -245,17 +252,20 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
 
     const EngineGate::Visit visit(gate);
     if (!isSaved) {
+        fx_chain.preset.PRESET_EDITED |= wasEdited;
         post(report::PresetNotSaved{ .ticket = save.ticket, .isTaken = result == Renamed::taken });
         return false;
     }
     if (!save.isCopy) {
         kqv::toolbox::txt::utf8::strncpy_0(fx_chain.preset.PRESET_NAME, name.toRawUTF8(),
                                            sizeof fx_chain.preset.PRESET_NAME);
-        fx_chain.preset.PRESET_EDITED = false;
         fx_chain.preset.PRESET_FAVOURITE = save.isFavourite;
     }
-    post({ report::PresetSaved{
-               .ticket = save.ticket, .isQuiet = save.isQuiet, .isFavourite = save.isFavourite, .file = stamp },
+    post({ report::PresetSaved{ .ticket = save.ticket,
+                                .isQuiet = save.isQuiet,
+                                .isFavourite = save.isFavourite,
+                                .isEdited = fx_chain.preset.PRESET_EDITED,
+                                .file = stamp },
            CommandText(name.toRawUTF8()) });
     if (!save.isQuiet) post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
     return true;
@@ -308,6 +318,7 @@ void KELOAudioProcessor::set_ZARN_Preference(int index, bool on, const char* tex
     if (index == Preference::midiPresets) pref_use_PRESETCH2 = on;
     if (index == Preference::fastAnimation) pref_fastanimation = on;
     if (index == Preference::midiToNote) pref_midi_to_note = on;
+    if (index == Preference::noteToHost) pref_note_to_host = on;
     const EngineGate::Visit visit(gate);
     if (index == Preference::waveforms) fx_chain.set_PREFERENCES_Compute_Waveforms(on);
     post(report::PreferenceChanged{ .preference = index, .isOn = on });

@@ -135,7 +135,10 @@ public:
     void Update_SNAPSHOTS_to_GUI();          // [service]
     /// How many steps there are, and where a control goes now, if one does. [service, gate]
     void postKnobUndo(int hostParam = -1, float value = 0.0f);
-    /// What isn't a parameter has changed, such as a shape: the host offers to save its project. [outside]
+    void keepKnobStep(const KnobStep& before);  // [service] so that UNDO leads back there
+    /// A shape has changed: the preset counts as edited, and the host offers to save its project.
+    void noteEdit() noexcept;  // [audio, gate]
+    /// What isn't a parameter has changed, such as the preset. [outside]
     void tellHostOfChange();
 
     // --- The window's ends, on the message thread. A new window empties the first ring and says that it is alive; the
@@ -212,6 +215,7 @@ private:
     float sync_offset = 0.5f;        // the chain writes it
     std::uint32_t knob_pulse_ms = 0, slot_pulse_ms = 0;
     std::uint32_t last_stopped_tick_ms = 0;  // [message]
+    std::atomic<bool> hasUntoldEdit{ false };
 
     // Sound
     OutputBridge bridge;
@@ -229,7 +233,8 @@ private:
     std::vector<MidiPresetSlot> midi_presets;  // [service thread]
 
     // Preferences that the engine itself acts on
-    std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true }, pref_midi_to_note{ true };
+    std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true }, pref_midi_to_note{ true },
+        pref_note_to_host{ true };
 
     // The channel's own lists: their room is taken at the start
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;

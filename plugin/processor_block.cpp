@@ -192,7 +192,11 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
             }
         } else if (isNoteOn && pref_midi_to_note.load(std::memory_order_relaxed)) {
             note_value = static_cast<float>(number) / 127.0f;
-            if (noteControl != nullptr) noteControl->setFromPlayer(note_value);
+            if (noteControl == nullptr) continue;
+            if (pref_note_to_host.load(std::memory_order_relaxed))
+                noteControl->setFromPlayer(note_value);
+            else
+                noteControl->setUntold(note_value);
         }
     }
 }

@@ -89,8 +89,8 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             if (edit.morph) chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(live, InputSlot::morph, *edit.morph);
             if (isShown)
                 for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
+            if (!edit.isPreview) processor.noteEdit();
         }
-        if (!edit.isPreview) processor.tellHostOfChange();
         return true;
     }
 }

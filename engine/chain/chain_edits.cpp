@@ -2,6 +2,7 @@
 // are made where they are read, see reports.h.
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/label_tags.h"
+#include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
@@ -119,6 +120,18 @@ void Engine_FX_Chain::Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) n
     if (const SG* const sg = get_modulator(address)) editor.MORPH_CHOSEN = sg->get_morph_position();
 }
 
+std::optional<float> Engine_FX_Chain::morphAfterEditor(const SG& edited) const noexcept {
+    if (static_cast<std::size_t>(editor.MORPH_SOURCE) >= host.HOST_PARAMS.size()) return edited.get_morph_position();
+    const int pair = numberBehind(edited.looks->SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
+    const bool isPlayed = pair >= 1 && pair <= static_cast<int>(editor.MORPH_SOURCE_COUNT.size()) &&
+                          editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(pair) - 1] > 0;
+    const SG* const stay = Get_SG_containing(":ISCHAOSBUTTON:");
+    const bool isHeld = stay != nullptr && stay->settings.SG_GUI_POS_CURRENT_IN > 0.5f;
+    const bool isOnlySeen = edited.currentShape() == editor.FIRST_SHAPE && edited.shapeChanges == editor.FIRST_CHANGE;
+    if (!isPlayed && !isHeld && !isOnlySeen) return std::nullopt;
+    return host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)]->position();
+}
+
 void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {
     const int count = static_cast<int>(sg.SG_LFO_SHAPE.size());
     const float position = count > 0 ? positionOfStep(std::clamp(shape, 0, count - 1), count) : 0.0f;
@@ -135,6 +148,10 @@ void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {
     sg.set_morph_position(position);
     shapesHaveChanged(sg);
     SG_EDITOR_SGC_Global_Update_to_GUI(s, true);
+}
+
+void Engine_FX_Chain::markEdited() noexcept {
+    if (!std::exchange(preset.PRESET_EDITED, true)) post(report::PresetEdited{});
 }
 
 void Engine_FX_Chain::shapesHaveChanged(SG& sg) noexcept {

@@ -95,7 +95,8 @@ struct EditorSession {
     SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
     bool RECORD_CHANGED = false;
     int MORPH_SOURCE = -1;            // place in HOST_PARAMS of the control that moves the morph, -1 = none
-    float MORPH_SOURCE_VALUE = 0.0f;  // where it stood when the editor opened
+    int FIRST_SHAPE = 0;              // what the editor showed when it opened
+    std::uint32_t FIRST_CHANGE = 0;   // the generator's count of changes then
     int LAST_STROKE = 0;              // the editor's newest one that has arrived
     int LOADS = 0;                    // presets and projects so far
 };
@@ -181,6 +182,8 @@ public:
     void Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept;     // [audio]
     /// Moves the morph to a shape, with whatever else moves it. [audio]
     void selectShape(SG& sg, int shape) noexcept;
+    /// What sounds is no longer what the preset's file holds. The window is told once. [audio]
+    void markEdited() noexcept;
     /// After new shapes: sound and view take them over. [audio]
     void shapesHaveChanged(SG& sg) noexcept;
     /// The text of a control as it stands, for a hand that rests on it.
@@ -191,6 +194,9 @@ public:
     void SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept;    // [audio]
     void SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept;  // [audio]
     void Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept;              // [audio]
+    /// Closing the shape editor moves the control of the morph to the shape that was chosen or drawn last. Where the
+    /// control stays instead, this is its position. [audio]
+    std::optional<float> morphAfterEditor(const SG& edited) const noexcept;
 
     // --- What the editor is told
     /// Window settings and element list, and the element list alone; `visit` as in a rebuild.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <cmath>
 #include <cstdint>
 #include <memory>
 
@@ -12,6 +13,12 @@ class RangedAudioParameter;
 }  // namespace juce
 
 namespace tovex {
+
+/// Whether a control stands where it was put: parameters round to 0.01 percent.
+inline bool isSamePosition(float a, float b) noexcept {
+    constexpr float hostStep = 1e-4f;
+    return std::abs(a - b) < hostStep;
+}
 
 struct KELO_HOST_PARAM {
     KELO_HOST_PARAM();
@@ -27,6 +34,7 @@ struct KELO_HOST_PARAM {
     void setFromPlayer(
         float newPosition) noexcept;  // [audio] keys and controllers; the host is told later, by tellHost
     void setFromEngine(float newPosition) noexcept;  // [audio] presets and projects; the same
+    void setUntold(float newPosition) noexcept;      // [audio] and the host isn't told at all
 
     /// Between a gesture's begin and end a host records what moves, and lets its own automation rest. The mouse holds a
     /// control for one gesture. [message]

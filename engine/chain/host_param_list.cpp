@@ -13,15 +13,6 @@
 
 namespace tovex {
 
-namespace {
-
-bool isSamePosition(float a, float b) noexcept {
-    constexpr float hostStep = 1e-4f;  // parameters stand on a grid of 0.01 percent
-    return std::abs(a - b) < hostStep;
-}
-
-}  // namespace
-
 KELO_HOST_PARAM::KELO_HOST_PARAM() = default;
 KELO_HOST_PARAM::~KELO_HOST_PARAM() = default;
 
@@ -47,11 +38,15 @@ void KELO_HOST_PARAM::setFromEngine(float newPosition) noexcept {
     move(newPosition, Mover::engine);
 }
 
-void KELO_HOST_PARAM::move(float newPosition, Mover mover) noexcept {
+void KELO_HOST_PARAM::setUntold(float newPosition) noexcept {
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
     // The base class makes public what only stores the value; the parameter's own setter would call the host's
     // listeners.
     static_cast<juce::AudioProcessorParameter*>(parameter())->setValue(newPosition);
+}
+
+void KELO_HOST_PARAM::move(float newPosition, Mover mover) noexcept {
+    setUntold(newPosition);
     HP_NOTIFY.store(mover, std::memory_order_release);
 }
 

@@ -110,7 +110,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         chain.preset.PRESET_EDITED = header.isEdited;
         chain.preset.WLMCD = header.gridCodes;
     }
-    if (constexpr int lowest = 30, highest = 1000; guiHeight >= lowest && guiHeight <= highest) {
+    if (constexpr int lowest = 30; guiHeight >= lowest) {
         chain.preset.GUI_HEIGHT = guiHeight;
         chain.preset.GUI_HEIGHT_PENDING = true;
     }

@@ -258,7 +258,7 @@ int SG::currentShape() const noexcept {
 void SG::set_morph_position(float position) noexcept {
     for (SlotValues* values :
          { &settings.SGC_GUI_CURRENT_IN, &settings.SGC_GUI_CURRENT_OUT, &settings.SGC_GUI_FOLLOW_OUT })
-        (*values)[InputSlot::morph] = position;
+        (*values)[InputSlot::morph] = clamp01(position);
 }
 
 }  // namespace tovex

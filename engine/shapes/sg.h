@@ -81,6 +81,8 @@ struct SG_Looks;
 /// The values of a generator. What the audio thread reads in every slice stands first, in few cache lines, because a
 /// project can hold hundreds of instances. Values run 0..1 unless said otherwise, and -1 in an index means none.
 struct SG_Settings : SG_ID {
+    static constexpr int mostGridSteps = 64;  // that a curve can be cut into
+
     int SG_MODE = SgMode::lfo;
     int SG_GUI_SHOWS_AS = 0;
 

@@ -23,20 +23,14 @@ void sendValueText(Processor& processor, const command::RequestValueText& reques
         processor.fx_chain.FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(masters[place]->settings);
 }
 
-void storeStep(Processor& processor, int hostParam, float value) {
-    if (controlAt(processor, hostParam) == nullptr || !std::isfinite(value)) return;
-    processor.knob_undo.AddPrevValue({ hostParam, clamp01(value) });
-    const EngineGate::Visit visit(processor.gate);
-    processor.postKnobUndo();
-}
-
 void storeKnobStep(Processor& processor, const command::StoreKnobStep& step) {
     if (const auto* const control = controlAt(processor, step.hostParam))
-        storeStep(processor, step.hostParam, control->position());
+        processor.keepKnobStep({ step.hostParam, control->position() });
 }
 
 void storeKnobValue(Processor& processor, const command::StoreKnobValue& step) {
-    storeStep(processor, step.hostParam, step.value);
+    if (controlAt(processor, step.hostParam) != nullptr && std::isfinite(step.value))
+        processor.keepKnobStep({ step.hostParam, clamp01(step.value) });
 }
 
 /// The control gets its older value from the window, which tells the host. Where it stands now is kept for the way

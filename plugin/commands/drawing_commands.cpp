@@ -28,20 +28,19 @@ void drawShape(Processor& processor, const command::DrawShape& command, COMMAND_
     if (sg == nullptr || stroke == nullptr || !sg->replaceShape(command.shape, *stroke)) return;
     processor.fx_chain.editor.LAST_STROKE = command.stroke;
     processor.fx_chain.shapesHaveChanged(*sg);
+    processor.noteEdit();
 }
 
 void setShapeSpeed(Processor& processor, const command::SetShapeSpeed& command) {
-    {
-        const EngineGate::Visit visit(processor.gate);
-        SG* const sg = targetOf(processor, command);
-        if (sg == nullptr || static_cast<std::size_t>(command.shape) >= sg->SG_LFO_SHAPE.size()) return;
-        const float speed = std::isfinite(command.speed) ? std::clamp(command.speed, 0.0f, 1000.0f) : 1.0f;
-        sg->setShapeSpeed(command.shape, speed);
-        processor.fx_chain.editor.LAST_STROKE = command.stroke;
-        processor.fx_chain.shapesHaveChanged(*sg);
-        processor.post(report::ShapeSpeed{ .shape = command.shape, .speed = speed, .lastStroke = command.stroke });
-    }
-    processor.tellHostOfChange();
+    const EngineGate::Visit visit(processor.gate);
+    SG* const sg = targetOf(processor, command);
+    if (sg == nullptr || static_cast<std::size_t>(command.shape) >= sg->SG_LFO_SHAPE.size()) return;
+    const float speed = std::isfinite(command.speed) ? std::clamp(command.speed, 0.0f, 1000.0f) : 1.0f;
+    sg->setShapeSpeed(command.shape, speed);
+    processor.fx_chain.editor.LAST_STROKE = command.stroke;
+    processor.fx_chain.shapesHaveChanged(*sg);
+    processor.noteEdit();
+    processor.post(report::ShapeSpeed{ .shape = command.shape, .speed = speed, .lastStroke = command.stroke });
 }
 
 void loadShape(Processor& processor, const command::LoadShape& command, COMMAND_POST& record) {
@@ -53,7 +52,7 @@ void loadShape(Processor& processor, const command::LoadShape& command, COMMAND_
         edit.shapes[place] = *loaded;
         if (command.gridX > 0) {
             fast_Bezier curves;
-            edit.shapes[place].chop_on_grid_keep_vertical(command.gridX, &curves);
+            edit.shapes[place].chop_on_grid_keep_vertical(std::min(command.gridX, SG_Settings::mostGridSteps), &curves);
         }
         edit.flashes.push_back(command.shape);
         return true;

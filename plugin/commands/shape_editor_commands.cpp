@@ -1,8 +1,6 @@
 // The generator that is open in the shape editor: opening and closing it, its settings and its input slots.
 
-#include "engine/chain/label_tags.h"
 #include "engine/chain/messages/shape_messages.h"
-#include "engine/shapes/sg_looks.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
 #include "plugin/shape_lists.h"
@@ -24,24 +22,22 @@ int morphSourceOf(Engine_FX_Chain& chain, const SG_ID& generator) noexcept {
     return -1;
 }
 
-/// The knob that moves the morph goes to the shape that was drawn last, unless the host has played it meanwhile.
-void leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcept {
-    EditorSession& editor = chain.editor;
-    const int place = std::exchange(editor.MORPH_SOURCE, -1);
-    if (place < 0) return;
+/// Returns where the control of the morph has stood, if it moves.
+std::optional<KnobStep> leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcept {
+    const int count = static_cast<int>(sg.SG_LFO_SHAPE.size());
+    const float chosen = count > 0 ? positionOfStep(sg.currentShape(), count) : 0.0f,
+                wanted = chain.morphAfterEditor(sg).value_or(chosen);
+    const int place = std::exchange(chain.editor.MORPH_SOURCE, -1);
+    if (place < 0) return std::nullopt;
     KELO_HOST_PARAM& control = *chain.host.HOST_PARAMS[static_cast<std::size_t>(place)];
-    const int pair = numberBehind(sg.looks->SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
-    const auto isPlayed = pair >= 1 && pair <= static_cast<int>(editor.MORPH_SOURCE_COUNT.size()) &&
-                          editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(pair) - 1] > 0;
-    if (!isPlayed) {
-        const SG* const chaos = chain.Get_SG_containing(":ISCHAOSBUTTON:");
-        const bool isChaotic = chaos != nullptr && chaos->settings.SG_GUI_POS_CURRENT_IN > 0.5f;
-        const int count = static_cast<int>(sg.SG_LFO_SHAPE.size());
-        control.setFromEngine(isChaotic   ? editor.MORPH_SOURCE_VALUE
-                              : count > 0 ? positionOfStep(sg.currentShape(), count)
-                                          : 0.0f);
+    const float before = control.position();
+    const bool moves = !isSamePosition(before, wanted);
+    if (moves) {
+        control.setFromPlayer(wanted);  // for the host a gesture, like any other movement of a knob
+        chain.markEdited();
     }
     sg.set_morph_position(chain.get_HOST_PARAM_shape_morph(control.HP_MASTER_INDEX));
+    return moves ? std::optional(KnobStep{ place, before }) : std::nullopt;
 }
 
 void openShapeEditor(Processor& processor, const command::OpenShapeEditor& command) {
@@ -51,24 +47,30 @@ void openShapeEditor(Processor& processor, const command::OpenShapeEditor& comma
     if (copy.sg == nullptr) return;
     copy.sg->settings.SG_PENCIL_MODE = command.isBlockEditor ? PencilMode::block : PencilMode::point;
 
-    const EngineGate::Visit visit(processor.gate);
-    SG* const sg = chain.get_modulator(command.generator);
-    if (sg == nullptr) return;
-    EditorSession& editor = chain.editor;
-    if (SG* const last = chain.get_modulator(editor.SG_EDITOR_ID); last != nullptr && last != sg)
-        leaveMorphSource(chain, *last);
-    editor.MORPH_SOURCE = morphSourceOf(chain, sg->settings);
-    if (editor.MORPH_SOURCE >= 0)
-        editor.MORPH_SOURCE_VALUE = chain.host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)]->position();
-    chain.Enable_SG_EDITOR_SGC_Prop(true,
-                                    { command.generator.ID_RK, command.generator.ID_LV, 0, command.generator.ID_SG });
-    sg->settings.SG_PENCIL_MODE = copy.sg->settings.SG_PENCIL_MODE;
-    processor.postGenerator(std::move(copy));
-    processor.post(report::ShapeUndoStored{ .isStored = sg->undo_shapes != nullptr });
-    chain.selectShape(*sg, sg->currentShape());
-    if (command.zoomFrom > 0.0f || command.zoomTo < 1.0f)
-        processor.post(
-            report::ZoomWindow{ .from = command.zoomFrom, .to = command.zoomTo, .isByWheel = command.isZoomByWheel });
+    std::optional<KnobStep> moved;
+    {
+        const EngineGate::Visit visit(processor.gate);
+        SG* const sg = chain.get_modulator(command.generator);
+        if (sg == nullptr) return;
+        EditorSession& editor = chain.editor;
+        if (SG* const last = chain.get_modulator(editor.SG_EDITOR_ID); last != nullptr && last != sg)
+            moved = leaveMorphSource(chain, *last);
+        if (!chain.isEdited(command.generator)) {
+            editor.FIRST_SHAPE = sg->currentShape();
+            editor.FIRST_CHANGE = sg->shapeChanges;
+        }
+        editor.MORPH_SOURCE = morphSourceOf(chain, sg->settings);
+        chain.Enable_SG_EDITOR_SGC_Prop(
+            true, { command.generator.ID_RK, command.generator.ID_LV, 0, command.generator.ID_SG });
+        sg->settings.SG_PENCIL_MODE = copy.sg->settings.SG_PENCIL_MODE;
+        processor.postGenerator(std::move(copy));
+        processor.post(report::ShapeUndoStored{ .isStored = sg->undo_shapes != nullptr });
+        chain.selectShape(*sg, sg->currentShape());
+        if (command.zoomFrom > 0.0f || command.zoomTo < 1.0f)
+            processor.post(report::ZoomWindow{
+                .from = command.zoomFrom, .to = command.zoomTo, .isByWheel = command.isZoomByWheel });
+    }
+    if (moved) processor.keepKnobStep(*moved);
 }
 
 void refreshShapeEditor(Processor& processor, const command::RefreshShapeEditor&) {
@@ -98,18 +100,20 @@ void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& com
     Engine_FX_Chain& chain = processor.fx_chain;
     processor.grid_session.finish(false, 0);
     SG_ID edited = noGenerator;
+    std::optional<KnobStep> moved;
     {
         const EngineGate::Visit visit(processor.gate);
         if (!chain.editor.SG_EDITOR_ON) return;
         edited = chain.editor.SG_EDITOR_ID;
         if (SG* const sg = chain.get_modulator(edited)) {
-            leaveMorphSource(chain, *sg);
+            moved = leaveMorphSource(chain, *sg);
             sg->settings.curve_changed = true;
         }
         chain.Enable_SG_EDITOR_SGC_Prop(false, noGenerator);
         processor.post(report::ShapeEditorClosed{});
         processor.post(report::ShapeUndoStored{});
     }
+    if (moved) processor.keepKnobStep(*moved);
     // The snapshots of a morph that is being made show what has been drawn.
     if (const auto copy = processor.copyOf(edited); copy.sg != nullptr && !processor.shape_snapshots.empty()) {
         processor.shape_snapshots.clear();
@@ -117,7 +121,6 @@ void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& com
             processor.shape_snapshots.push_back({ std::move(shape), command.rate });
         processor.Update_SNAPSHOTS_to_GUI();
     }
-    processor.tellHostOfChange();
 }
 
 void selectShape(Processor& processor, const command::SelectShape& command) {
@@ -129,13 +132,8 @@ void selectShape(Processor& processor, const command::SelectShape& command) {
 
 void forgetShapeUndo(Processor& processor, const command::ForgetShapeUndo& command) {
     std::unique_ptr<ShapeUndo> forgotten;
-    {
-        const EngineGate::Visit visit(processor.gate);
-        SG* const sg = processor.fx_chain.get_modulator(command.generator);
-        if (sg == nullptr) return;
-        forgotten = std::move(sg->undo_shapes);
-    }
-    processor.tellHostOfChange();  // the editor sends this with the first stroke after a change of the list
+    const EngineGate::Visit visit(processor.gate);
+    if (SG* const sg = processor.fx_chain.get_modulator(command.generator)) forgotten = std::move(sg->undo_shapes);
 }
 
 void refreshTiles(Processor& processor, const command::RefreshTiles& command) {
@@ -158,7 +156,7 @@ SG_Settings* settingsOf(Processor& processor, const SG_ID& generator) noexcept {
 void setMorphMode(Processor& processor, const command::SetMorphMode& change) {
     SG* const sg = processor.fx_chain.get_modulator(change.generator);
     if (sg == nullptr || change.mode < MorphMode::nearest || change.mode > MorphMode::linear) return;
-    sg->settings.SG_SHAPE_MORPH_MODE = change.mode;
+    if (std::exchange(sg->settings.SG_SHAPE_MORPH_MODE, change.mode) != change.mode) processor.noteEdit();
     processor.fx_chain.shapesHaveChanged(*sg);
     if (change.mode != MorphMode::nearest) processor.fx_chain.selectShape(*sg, sg->currentShape());
 }
@@ -168,19 +166,17 @@ void setPencil(Processor& processor, const command::SetPencil& change) {
         settings->SG_PENCIL_MODE = std::clamp<int>(change.pencil, PencilMode::point, PencilMode::block);
 }
 
-constexpr int mostGridSteps = 64;
-
 void setGridX(Processor& processor, const command::SetGridX& change) {
     auto* const settings = settingsOf(processor, change.generator);
     if (settings == nullptr) return;
-    settings->SG_GRID_X = std::clamp(change.steps, 1, mostGridSteps);
+    settings->SG_GRID_X = std::clamp(change.steps, 1, SG_Settings::mostGridSteps);
     if (settings->SG_GRID_XY_LINK == 1) settings->SG_GRID_Y = settings->SG_GRID_X;
 }
 
 void setGridY(Processor& processor, const command::SetGridY& change) {
     auto* const settings = settingsOf(processor, change.generator);
     if (settings == nullptr) return;
-    settings->SG_GRID_Y = std::clamp(change.steps, 1, mostGridSteps);
+    settings->SG_GRID_Y = std::clamp(change.steps, 1, SG_Settings::mostGridSteps);
     if (settings->SG_GRID_XY_LINK == 1) settings->SG_GRID_X = settings->SG_GRID_Y;
 }
 

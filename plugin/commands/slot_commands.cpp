@@ -144,9 +144,9 @@ void feedSlot(Processor& processor, const command::FeedSlot& command) {
             if (command.slot == InputSlot::morph && s.SG_MODE == SgMode::lfo)
                 s.CONNECTED_TO_PARENT_SG = s.CONNECTED_TO_PARENT_LV = -1;
         }
+        processor.noteEdit();
     }
     processor.rebuildStructure();
-    processor.tellHostOfChange();
 }
 
 constexpr CommandRow rows[] = { inService<feedSlot>() };

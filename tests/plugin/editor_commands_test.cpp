@@ -26,12 +26,17 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
     ASSERT_GT(shapes, 2);
     struct Case {
         const char* what;
-        bool isPlayedByHost;
+        bool choosesShape, isPlayedByHost;
         float expected;
     };
-    for (const Case& c : { Case{ "left alone", false, 1.0f }, { "played meanwhile", true, 0.3f } }) {
+    for (const Case& c : { Case{ "only looked at", false, false, 0.1f },
+                           { "another shape", true, false, 1.0f },
+                           { "played meanwhile", true, true, 0.3f } }) {
         SCOPED_TRACE(c.what);
         control(*plugin, "Pulse").setValue(0.1f);
+        play();
+        plugin->fx_chain.preset.PRESET_EDITED = false;
+        plugin->knob_undo.Clear();
         tell(command::OpenShapeEditor{ .generator = gate, .isBlockEditor = true, .zoomFrom = 0.25f });
         const auto* const shown = sentWith<report::GeneratorOpened, SG>();
         ASSERT_NE(shown, nullptr);
@@ -41,17 +46,38 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         play(10);
         EXPECT_NE((sentWith<report::SlotValues, SG_EDITOR_SGC_FOR_GUI_UPDATE>()), nullptr);
 
-        tell(command::SelectShape{ gate, shapes - 1 });
-        play(10);
-        EXPECT_EQ(generator(gate).currentShape(), shapes - 1) << "its knob must not hold it back";
+        if (c.choosesShape) {
+            tell(command::SelectShape{ gate, shapes - 1 });
+            play(10);
+            EXPECT_EQ(generator(gate).currentShape(), shapes - 1) << "its knob must not hold it back";
+        }
         if (c.isPlayedByHost) control(*plugin, "Pulse").setValue(0.3f);
         play();
         tell(command::CloseShapeEditor{});
         play(10);
         EXPECT_FLOAT_EQ(position("Pulse"), c.expected);
+        const bool hasMoved = c.choosesShape && !c.isPlayedByHost;
+        EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED, hasMoved);
+        EXPECT_EQ(heard<report::PresetEdited>().size(), hasMoved ? 1u : 0u);
+        const KnobStep* const back = plugin->knob_undo.nextUndo();
+        ASSERT_EQ(back != nullptr, hasMoved);
+        if (hasMoved) EXPECT_FLOAT_EQ(back->value, 0.1f);
         EXPECT_EQ(heard<report::ShapeEditorClosed>().size(), 1u);
         tell(command::CloseShapeEditor{});
         EXPECT_TRUE(heard<report::ShapeEditorClosed>().empty()) << "it is closed already";
+    }
+}
+
+TEST_F(EditorCommands, WhatChangesAShapeMarksThePreset) {
+    const auto& editor = plugin->fx_chain.editor;
+    COMMAND_POST edits[] = { command::ReverseShapes{ gate }, command::SetMorphMode{ gate, MorphMode::nearest },
+                             command::SetShapeSpeed{ gate, 0, 2.0f, 1, editor.LOADS, plugin->shape_lists } };
+    for (COMMAND_POST& edit : edits) {
+        SCOPED_TRACE(edit.code);
+        plugin->fx_chain.preset.PRESET_EDITED = false;
+        tell(std::move(edit));
+        EXPECT_TRUE(plugin->fx_chain.preset.PRESET_EDITED);
+        EXPECT_EQ(heard<report::PresetEdited>().size(), 1u);
     }
 }
 

@@ -36,6 +36,28 @@ TEST_F(Presets, AppearOnceAndAreTheUsersFromThenOn) {
               1);
 }
 
+TEST_F(Presets, ADamagedInitIsWrittenAnew) {
+    { const KELOAudioProcessor first; }
+    const auto init = presetFolder().getChildFile("INIT.txt"), aside = presetFolder().getChildFile("INIT.damaged");
+    const auto good = init.loadFileAsString();
+    for (const juce::String& damage : { juce::String(), good.substring(0, 500) }) {
+        init.replaceWithText(damage);
+        KELOAudioProcessor plugin;
+        EXPECT_EQ(init.loadFileAsString(), good);
+        EXPECT_EQ(aside.loadFileAsString(), damage);
+        aside.deleteFile();
+    }
+}
+
+TEST_F(Presets, RingAnswersWithoutInit) {
+    ASSERT_TRUE(presetFolder().createDirectory().wasOk());
+    ASSERT_TRUE(presetFolder().getChildFile("INIT.txt").createDirectory().wasOk());  // there is none, and none can come
+    KELOAudioProcessor plugin;
+    auto& mode = control(plugin, "Ring Mode");
+    EXPECT_EQ(mode.getCurrentValueAsText(), "R");
+    EXPECT_EQ(mode.getText(mode.getDefaultValue(), 10), "R");
+}
+
 #ifndef _WIN32
 TEST_F(Presets, AFirstStartOnAFullDiskIsFinishedLater) {
     const auto folder = presetFolder();

@@ -16,6 +16,7 @@ struct PresetSaved {
     static constexpr int code = 509;
     int ticket = 0;
     bool isQuiet = false, isFavourite = false;
+    bool isEdited = false;  // since it was written
     FileStamp file = {};
 };
 
@@ -56,6 +57,11 @@ struct PresetPanel {
     bool isEdited = false, isFavourite = false, isHelpOpen = false, isSettingsOpen = false, isLearning = false;
     int meterLayout = 0;
     int lockMode = 0;  // -1 = off, 0 to 2 = lock levels, 3 = the user's own
+};
+
+/// What sounds is no longer what its file holds.
+struct PresetEdited {
+    static constexpr int code = 515;
 };
 
 // --- Snapshots of shapes, of which a new morph is made
