@@ -137,7 +137,11 @@ void paintDrop(const Canvas& canvas, Drop kind, const juce::String& name, float 
     };
     canvas.g.setColour(juce::Colours::white.withAlpha(level));
     canvas.g.fillRect(Area(canvas.size.x, canvas.size.y));
-    if (kind == Drop::update) line("Drop to Update to " + name, 0.5f, height);
+    if (kind == Drop::update) {  // 151 is version 1.5.1
+        juce::StringArray digits;
+        for (const auto digit : name) digits.add(juce::String::charToString(digit));
+        line("Drop to Update to " + digits.joinIntoString("."), 0.5f, height);
+    }
     if (kind == Drop::pack) {
         line("Drop to Install Preset Pack:", 0.5f, height);
         line(name, 0.65f, height);

@@ -13,6 +13,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr const char* extension = ".txt";
+
 /// Reads the file of the list: an array of objects whose values are texts. What looks otherwise isn't ours, and the
 /// list is made anew. JUCE's own parser takes four times as long, and calls itself for every level that a damaged file
 /// opens.
@@ -127,11 +129,15 @@ PresetCacheManager::PresetCacheManager()
     : cacheFile(Paths::get(Folder::preferences).getChildFile("presets_cache.json")),
       presetsRoot(Paths::get(Folder::presets)) {}
 
+/// By the names of the files, which are what the player sees. The stored one can be older.
 void PresetCacheManager::sortPresetsByName() {
     // Names are folded once each, not in every comparison.
     std::vector<std::pair<juce::String, PresetInfo>> folded;
     folded.reserve(presets.size());
-    for (PresetInfo& preset : presets) folded.emplace_back(preset.name.toUpperCase(), std::move(preset));
+    for (PresetInfo& preset : presets) {
+        const auto file = preset.path.fromLastOccurrenceOf(juce::File::getSeparatorString(), false, false);
+        folded.emplace_back(file.upToLastOccurrenceOf(".", false, false).toUpperCase(), std::move(preset));
+    }
     std::ranges::sort(folded, [](const auto& a, const auto& b) {
         const int order = std::strcmp(a.first.toRawUTF8(), b.first.toRawUTF8());
         return order != 0 ? order < 0 : a.second.path < b.second.path;
@@ -149,11 +155,12 @@ bool PresetCacheManager::loadCache() {
     const juce::String separator = juce::File::getSeparatorString();
     const std::string root = (presetsRoot.getFullPathName() + separator).toStdString(),
                       up = (separator + ".." + separator).toStdString();
-    const auto leadsOut = [&](const PresetInfo& preset) {
+    const auto isPreset = [&](const PresetInfo& preset) {
         const std::string_view path = preset.path.toRawUTF8();
-        return !path.starts_with(root) || path.find(up) != std::string_view::npos;
+        return path.starts_with(root) && path.find(up) == std::string_view::npos &&
+               preset.path.endsWithIgnoreCase(extension) && !preset.path.endsWithIgnoreCase(separator + extension);
     };
-    if (std::ranges::any_of(read, leadsOut)) return false;
+    if (!std::ranges::all_of(read, isPreset)) return false;
     presets = std::move(read);
     sortPresetsByName();
     return true;
@@ -173,7 +180,7 @@ void PresetCacheManager::rebuildCacheFromDisk() {
     // What changes while we read must count as newer than the file. Clocks of disks are coarse, up to two seconds.
     const auto asOf = fs::file_time_type::clock::now() - std::chrono::seconds(2);
     presets.clear();
-    const auto files = listFiles(presetsRoot, ".txt");
+    const auto files = listFiles(presetsRoot, extension);
     // One INIT is enough, and it is the user's own that counts.
     const auto isBetterInit = [&](const juce::File& a, const juce::File& b) {
         const auto rank = [&](const juce::File& file) {

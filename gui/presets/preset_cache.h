@@ -14,8 +14,8 @@ class PresetCacheManager {
 public:
     PresetCacheManager();
 
-    /// Replaces the list by the file's. False, and nothing changes, when the file can't be read or names a preset
-    /// outside the preset folder, as after a move to another home.
+    /// Replaces the list by the file's. False, and nothing changes, when the file can't be read or names anything but
+    /// presets in the preset folder, as after a move to another home.
     bool loadCache();
     /// Whether a folder of presets has changed since the file was made. [file worker]
     bool isOutdated() const;
@@ -25,7 +25,7 @@ public:
     void refresh();
 
     const juce::File cacheFile, presetsRoot;
-    PresetList presets;  // sorted by their stored names
+    PresetList presets;  // sorted by the names of their files
 
 private:
     void sortPresetsByName();

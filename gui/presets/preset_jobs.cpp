@@ -102,6 +102,15 @@ juce::String freePresetName(const juce::String& name) {
     return presetNameOf(freeFile(presetFile(name)));
 }
 
+juce::StringArray findPackNames() {
+    juce::StringArray names;
+    const auto root = Paths::get(Folder::presets);
+    for (const auto& folder : listFolders(root))
+        if (folder.getParentDirectory() == root) names.add(folder.getFileName());
+    names.sortNatural();
+    return names;
+}
+
 FileJob markPreset(const juce::File& file, bool isFavourite) {
     for (int attempt = 0; attempt < 10; ++attempt) {
         const auto content = contentOf(file);

@@ -23,6 +23,9 @@ juce::File presetFile(const juce::String& name);
 /// The name itself, or the first "Haze 2" that is free.
 juce::String freePresetName(const juce::String& name);
 
+/// The folders in the preset folder, also those that the player has made by hand.
+juce::StringArray findPackNames();
+
 FileJob markPreset(const juce::File& file, bool isFavourite);
 /// INIT is copied.
 FileJob movePreset(const juce::File& from, const juce::File& to, bool mayReplace);

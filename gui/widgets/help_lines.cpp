@@ -26,7 +26,7 @@ constexpr const char* lines[] = {
     "Toggle glowing effect on waveform display.",
     "Enable or disable fast GUI animation.",
     "Toggle half-point glow effect.",
-    "Auto-optimize morph on WAVLOOM exit.",
+    "Auto-optimize morph on grid editor exit.",
     "Invert mouse wheel direction for zoom.",
     "Show routing when activating main modules.",
     "Increase contrast of screen labels.",

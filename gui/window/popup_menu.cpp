@@ -7,8 +7,9 @@
 namespace tovex {
 namespace {
 
-constexpr int margin = 12;  // pixels before the text
+constexpr int margin = 18;  // pixels before the text, with the tick in their middle
 constexpr int behindPicture = 4;
+constexpr int widestText = 400;  // a name of 250 letters would cover the screen
 
 /// An open line that points to the right, in a square of this size.
 juce::Path arrowTo(float x, float middle, float size) {
@@ -77,7 +78,7 @@ juce::Typeface::Ptr PopupMenuLookAndFeel::getTypefaceForFont(const juce::Font& f
 void PopupMenuLookAndFeel::getIdealPopupMenuItemSize(const juce::String& text, bool isSeparator, int standardHeight,
                                                      int& width, int& height) {
     const int row = standardHeight > 0 ? standardHeight : rowHeight;
-    width = isSeparator ? 50 : getPopupMenuFont().getStringWidth(text) + margin + row;
+    width = isSeparator ? 50 : std::min(getPopupMenuFont().getStringWidth(text), widestText) + margin + row;
     height = isSeparator ? row / 2 : row;
 }
 
@@ -107,13 +108,13 @@ void PopupMenuLookAndFeel::drawPopupMenuItem(juce::Graphics& g, const juce::Rect
     g.setColour(isActive ? colour : colour.withMultipliedAlpha(0.38f));
 
     const float rowPixels = static_cast<float>(area.getHeight()), middle = area.toFloat().getCentreY();
-    auto room = area.withTrimmedLeft(margin).withTrimmedRight(margin / 2);
+    auto room = area.withTrimmedLeft(margin).withTrimmedRight(6);
     if (icon != nullptr) {
         const auto square = room.removeFromLeft(area.getHeight()).toFloat().reduced(2.0f);
         icon->drawWithin(g, square, juce::RectanglePlacement::centred, isActive ? 1.0f : 0.38f);
         room.removeFromLeft(behindPicture);
     } else if (isTicked) {
-        g.strokePath(tickAt(static_cast<float>(area.getX()) + 2.5f, middle, rowPixels * 0.3f),
+        g.strokePath(tickAt(static_cast<float>(area.getX()) + 5.5f, middle, rowPixels * 0.28f),
                      juce::PathStrokeType(1.7f));
     }
     if (hasSubMenu)
@@ -126,7 +127,7 @@ void PopupMenuLookAndFeel::drawPopupMenuItem(juce::Graphics& g, const juce::Rect
         g.drawText(shortcutKeyText, room, juce::Justification::centredRight);
     }
     g.setFont(font);
-    g.drawFittedText(text, room, juce::Justification::centredLeft, 1);
+    g.drawText(text, room, juce::Justification::centredLeft, true);
 }
 
 CustomPopupMenu::CustomPopupMenu() {

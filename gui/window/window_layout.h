@@ -10,8 +10,8 @@ double windowRatio(double faceRatio) noexcept;
 
 inline constexpr int smallestWindowHeight = 200;
 
-/// `height` is the one that the user left the window with, 0 if there is none. What no window of ours can have counts
-/// as none, and a larger one than the screen allows becomes smaller.
+/// `height` is the one that the user left the window with, 0 if there is none. Less than any window of ours counts as
+/// none, and a larger one than the screen allows becomes smaller.
 juce::Point<int> firstWindowSize(double ratio, int screenWidth, int height) noexcept;
 
 struct WindowAreas {

@@ -78,7 +78,7 @@ TEST_F(PresetFiles, TheListFollowsTheDisk) {
     add(juce::String::fromUTF8("夜の音"));
     add(juce::String::fromUTF8("🎹 1"));
     ASSERT_TRUE(replaceFile(presetFile("notes"), juce::String("remember the milk")));
-    const auto expected = ElementsAre("Haze (live)(C01)", "INIT(A10)", "Stage/Haze(A00)", "notes(F00)", "warm(B11)",
+    const auto expected = ElementsAre("Stage/Haze(A00)", "Haze (live)(C01)", "INIT(A10)", "notes(F00)", "warm(B11)",
                                       "~Night(A00)", "夜の音(A00)", "🎹 1(A00)");
     EXPECT_THAT(list(), expected);
     EXPECT_THAT(list(), expected) << "now from the file";
@@ -89,12 +89,15 @@ TEST_F(PresetFiles, TheListFollowsTheDisk) {
     for (const juce::String& content :
          { juce::String("{}"), juce::String("nonsense"), juce::String(), good.substring(0, good.length() / 2),
            juce::String::repeatedString("[", 100000), good.replace("/warm.txt", "/../../warm.txt"),
-           good.replace(home.getFullPathName(), "/home/before") }) {
+           good.replace(home.getFullPathName(), "/home/before"), good.replace("/warm.txt", "/"),
+           good.replace("/warm.txt", "/.txt") }) {
         cache.cacheFile.replaceWithText(content);
         EXPECT_THAT(list(), expected) << content.substring(0, 60);
     }
     presetFile("notes").deleteFile();
     EXPECT_EQ(list().size(), 7u) << "deleted by hand";
+    ASSERT_EQ(renameFile(presetFile("warm"), presetFile("Air"), false), Renamed::done);
+    EXPECT_EQ(list().front(), "Air(B11)") << "renamed by hand";
 }
 
 TEST_F(PresetFiles, AStarChangesNothingElse) {
@@ -146,7 +149,7 @@ TEST_F(PresetFiles, APackTravelsToAnotherHome) {
     EXPECT_EQ(exported.leftOut, juce::StringArray("Broken", "Gone"));
     EXPECT_THAT(exported.moved, ElementsAre(std::pair<juce::String, juce::String>{ "Haze", "Live/Haze" },
                                             std::pair<juce::String, juce::String>{ "Old/Haze", "Live/Haze 2" }));
-    EXPECT_THAT(list(), ElementsAre("Broken(A01)", "Keep(A00)", "Live/Haze(B10)", "Live/Haze 2(C00)", "Live/Rain(A10)",
+    EXPECT_THAT(list(), ElementsAre("Broken(A01)", "Live/Haze(B10)", "Live/Haze 2(C00)", "Keep(A00)", "Live/Rain(A10)",
                                     "Live/readme(F00)"));
     EXPECT_EQ(presetFile("Live/readme").loadFileAsString(), "play loud");
 

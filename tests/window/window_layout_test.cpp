@@ -22,7 +22,8 @@ TEST(WindowSize, ComesFromTheScreenOrFromTheLastWindow) {
     for (const Case& c : {
              Case{ "first window on a full HD screen", 1920, 0, 1056, 423 },
              { "left at this height", 1920, 300, 748, 300 },
-             { "no height of ours", 1920, 1001, 1056, 423 },
+             { "no height of ours", 1920, 29, 1056, 423 },
+             { "left large on a large screen", 3840, 1102, 2751, 1102 },
              { "nobody could use so low a window", 1920, 30, 499, 200 },
              { "from a larger screen", 1920, 1000, 1491, 597 },
          }) {
