@@ -5,10 +5,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/shape_messages.h"
-#include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/numeric.h"
-#include "engine/dsp/toolbox/paths.h"
-#include "gui/widgets/help_lines.h"
 #include "gui/window/dropped_file.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/window_layout.h"
@@ -19,28 +16,10 @@ namespace tovex {
 namespace {
 
 constexpr int rateSteps = 25;
-constexpr int saveLine = 31;  // the help text that depends on whether there are packs
 
 struct ElementKind {
     enum { followCurve = 9, morphCurve = 10, knob = 17 };
 };
-
-/// The folders among the presets. By the standard library, since JUCE's own search can't bear names that aren't UTF-8.
-juce::StringArray findPackFolders() {
-    juce::StringArray names;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(nativePath(Paths::get(Folder::presets)), error), end;
-         !error && entry != end; entry.increment(error)) {
-        const auto bytes = entry->path().filename().u8string();
-        const auto* const text = reinterpret_cast<const char*>(bytes.c_str());
-        if (std::error_code unknown;
-            entry->is_directory(unknown) && juce::CharPointer_UTF8::isValidString(text, static_cast<int>(bytes.size())))
-            names.add(juce::String::fromUTF8(text));
-    }
-    names.sortNatural();
-    names.insert(0, "All Presets");
-    return names;
-}
 
 }  // namespace
 
@@ -195,17 +174,8 @@ void KELO_GUI_MAIN::setLockMode(int mode) {
     presetPanel.setLockMode(mode);
 }
 
-void KELO_GUI_MAIN::showHelp(int line) {
-    if (line == saveLine && packFolders.isEmpty()) findPacks();
+void KELO_GUI_MAIN::showHelpLine(int line) {
     if (std::exchange(shownHelp, line) != line) view.showHelpLine(line);
-}
-
-void KELO_GUI_MAIN::findPacks() {
-    context.files.run(*this, findPackFolders, [this](juce::StringArray found) {
-        packFolders = std::move(found);
-        context.hasPacks = packFolders.size() > 1;
-        presetPanel.setPacks(packFolders);
-    });
 }
 
 void KELO_GUI_MAIN::choosePacks() {
@@ -250,8 +220,6 @@ constexpr KELO_GUI_MAIN::CommandRow KELO_GUI_MAIN::commandRows[] = {
     { EditorCommand::flashLearn, EditorCommand::flashLearn, [](auto& p, int) { p.presetPanel.flashLearn(); } },
     { EditorCommand::helpClosed, EditorCommand::settingsOpened, [](auto& p, int) { p.setLockMode(0); } },
     { EditorCommand::lockOff, EditorCommand::userLock, [](auto& p, int c) { p.setLockMode(c - EditorCommand::lockOff); } },
-    { EditorCommand::helpOff, EditorCommand::helpLine + EditorCommand::helpLines - 1,
-      [](auto& p, int c) { p.showHelp(c - EditorCommand::helpLine); } },
 };
 // clang-format on
 

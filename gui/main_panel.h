@@ -4,10 +4,11 @@
 #include "gui/face/performance_view.h"
 #include "gui/presets/preset_panel.h"
 #include "gui/shape_editor/shape_editor.h"
+#include "gui/window/editor_command.h"
 
 namespace tovex {
 
-class KELO_GUI_MAIN : public juce::Component, public POST_COMMAND {
+class KELO_GUI_MAIN : public juce::Component, public POST_COMMAND, public HelpLineOwner {
 public:
     KELO_GUI_MAIN(EditorContext& context, float faceRatio);
     ~KELO_GUI_MAIN() override;
@@ -38,14 +39,13 @@ public:
     void paint(juce::Graphics& g) override;
     void resized() override;
     void handleCommandMessage(int command) override;
+    void showHelpLine(int line) override;
     bool keyPressed(const juce::KeyPress& key) override;
 
 private:
     struct CommandRow;
     static const CommandRow commandRows[];
 
-    void showHelp(int line);
-    void findPacks();
     void choosePacks();
     void closeShapeEditor();
     const FFX_Element* findElement(std::initializer_list<int> types, const char* tag, int except = -1) const;
@@ -60,7 +60,6 @@ private:
     std::vector<CommandRecord> waitingReports;  // until a gesture in the shape editor ends
     float faceRatio;                            // width to height
     int shownHelp = -1;
-    juce::StringArray packFolders;
     float blackness = 1.0f;  // nothing is shown half drawn
     double hiddenSeconds = 0.0;
     bool isAnswered = false;

@@ -190,6 +190,7 @@ constexpr ReportRow rows[] = {
         m.presetPanel.presetLoaded(r, textFromBytes(record.text.c_str()));
     }>(),
     at<[](Main& m, const report::PresetNotLoaded& r) { m.presetPanel.loadFailed(r); }>(),
+    at<[](Main& m, const report::PresetEdited&) { m.presetPanel.editedInEngine(); }>(),
     at<showPreset>(),
     at<[](Main& m, const report::SnapshotsShown& r) { m.presetPanel.showSnapshots(r.last); }>(),
     at<[](Main& m, const report::SnapshotSet& r, COMMAND_POST& record) {

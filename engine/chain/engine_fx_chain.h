@@ -94,11 +94,11 @@ struct EditorSession {
     std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
     SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
     bool RECORD_CHANGED = false;
-    int MORPH_SOURCE = -1;            // place in HOST_PARAMS of the control that moves the morph, -1 = none
-    int FIRST_SHAPE = 0;              // what the editor showed when it opened
-    std::uint32_t FIRST_CHANGE = 0;   // the generator's count of changes then
-    int LAST_STROKE = 0;              // the editor's newest one that has arrived
-    int LOADS = 0;                    // presets and projects so far
+    int MORPH_SOURCE = -1;           // place in HOST_PARAMS of the control that moves the morph, -1 = none
+    int FIRST_SHAPE = 0;             // what the editor showed when it opened
+    std::uint32_t FIRST_CHANGE = 0;  // the generator's count of changes then
+    int LAST_STROKE = 0;             // the editor's newest one that has arrived
+    int LOADS = 0;                   // presets and projects so far
 };
 
 class Engine_FX_Chain : public POST_COMMAND {

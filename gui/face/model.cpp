@@ -1,5 +1,6 @@
 #include "gui/face/model.h"
 
+#include "engine/chain/host_param.h"
 #include "engine/chain/label_tags.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/text.h"
@@ -26,11 +27,6 @@ constexpr int themeCount = 8;
 
 int numberOf(const FFX_Element& element, int tag) noexcept {
     return element.props[static_cast<std::size_t>(tag)];
-}
-
-bool isConfirmedBy(float report, float hand) noexcept {
-    constexpr float hostStep = 1e-4f;  // parameters stand on a grid of 0.01 percent
-    return std::abs(report - hand) < hostStep;
 }
 
 /// What can't be drawn is hidden; numbers that can't be drawn with become 0.
@@ -236,7 +232,7 @@ void Model::update(report::ElementMoved moved, std::unique_ptr<KELO_SHAPE_Store>
     for (float* value : { &moved.value, &moved.output, &moved.shown }) *value = clamp01(*value);
 
     State& own = states[static_cast<std::size_t>(moved.element)];
-    if (own.isSetByHand && (own.isHeld || nowMs < own.handUntilMs) && !isConfirmedBy(moved.value, own.handValue)) {
+    if (own.isSetByHand && (own.isHeld || nowMs < own.handUntilMs) && !isSamePosition(moved.value, own.handValue)) {
         own.newest = moved;
         const FFX_Element& element = *find(moved.element);
         moved.value = element.value;

@@ -10,8 +10,8 @@ namespace tovex::face {
 
 namespace {
 
-/// Parameters stand on a grid of 0.01 percent.
-bool isSamePosition(float a, float b) noexcept {
+/// The smallest movement of a fine drag is one step of a parameter, 0.01 percent.
+bool isSameStep(float a, float b) noexcept {
     return std::abs(a - b) < 0.5e-4f;
 }
 
@@ -47,7 +47,7 @@ bool Moves::move(int element, float value, Undo undo) {
     const int hostParam = model.find(element)->hostParamIndex;
     auto found = std::find_if(open.begin(), open.end(), [&](const Move& m) { return m.hostParam == hostParam; });
     const float before = found != open.end() ? found->value : control->position();
-    if (isSamePosition(value, before)) return false;
+    if (isSameStep(value, before)) return false;
 
     if (found == open.end()) {
         control->beginEdit();

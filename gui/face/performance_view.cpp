@@ -315,15 +315,15 @@ bool KELO_OPENGL_FINAL_FX::revealValues(float seconds) {
     return isMoving;
 }
 
+/// With a pixel around: where the display's pixels aren't whole logical ones, JUCE rounds once more.
 void KELO_OPENGL_FINAL_FX::repaintPixels(const std::vector<juce::Rectangle<int>>& areas) {
-    for (const auto& area : areas) repaint((area.toFloat() / picture.density()).getSmallestIntegerContainer());
+    for (const auto& area : areas)
+        if (!area.isEmpty()) repaint((area.expanded(1).toFloat() / picture.density()).getSmallestIntegerContainer());
 }
 
 void KELO_OPENGL_FINAL_FX::repaintCurves(const face::ElementSet& curves) {
     for (int i = 0; i < model.size(); ++i)
-        if (curves[static_cast<std::size_t>(i)])
-            if (const FFX_Element* element = model.visible(i))
-                repaint(face::placeOf(*element, size()).getSmallestIntegerContainer());
+        if (curves[static_cast<std::size_t>(i)]) repaintPixels({ livePlaceOf(i) });
 }
 
 // --- Painting

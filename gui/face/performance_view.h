@@ -8,6 +8,7 @@
 #include "gui/face/steps.h"
 #include "gui/face/target.h"
 #include "gui/window/animation.h"
+#include "gui/window/double_click.h"
 #include "gui/window/editor_context.h"
 
 namespace tovex {
@@ -115,7 +116,8 @@ private:
     face::Target hovered, pressed;
     face::KnobDrag drag;
     face::Span barStart;
-    bool isDragging = false;                            // the press has become a movement
+    bool isDragging = false;  // the press has become a movement
+    DoubleClick doubleClick;
     std::optional<juce::MouseInputSource> hiddenMouse;  // while a knob is dragged
     int heldKey = -1;                                   // place in HOST_PARAMS of a key that springs back
     int turned = -1;                                    // the knob under the wheel

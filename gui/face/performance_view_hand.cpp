@@ -61,6 +61,7 @@ face::StepContext KELO_OPENGL_FINAL_FX::stepContext(const Target& target) const 
 // --- Press, drag, release
 
 void KELO_OPENGL_FINAL_FX::mouseDown(const juce::MouseEvent& event) {
+    doubleClick.press();
     letGo();
     if (isAboutOpen) {  // a click anywhere closes the box and does nothing else
         isAboutOpen = false;
@@ -104,6 +105,7 @@ void KELO_OPENGL_FINAL_FX::pressKnob(const juce::MouseEvent& event) {
 }
 
 void KELO_OPENGL_FINAL_FX::mouseDrag(const juce::MouseEvent& event) {
+    doubleClick.drag(event);
     if (pressed.isRangeBar()) return dragBar(event);
     if (pressed.kind != Target::knob) return;
     const bool isLocking = lockMode == face::usersLock;
@@ -234,13 +236,12 @@ void KELO_OPENGL_FINAL_FX::pressCurve(const Target& target, bool wantsMenu) {
     const FFX_Element& curve = *model.find(target.element);
     post(command::OpenShapeEditor{ .generator = { 0, curve.level, 0, curve.index } });
     postCommandToParent(EditorCommand::blackFlash);
-    tellEdited();
 }
 
 // --- Double click and wheel
 
 void KELO_OPENGL_FINAL_FX::mouseDoubleClick(const juce::MouseEvent& event) {
-    if (isAboutOpen || learning.isOn || lockMode == face::usersLock || isRight(event)) return;
+    if (!doubleClick.isMeant() || isAboutOpen || learning.isOn || lockMode == face::usersLock || isRight(event)) return;
     const Target target = face::targetAt(model, event.position, size());
     const FFX_Element* const element = model.find(target.element);
     if (element == nullptr || !face::isEditable(*element)) return;

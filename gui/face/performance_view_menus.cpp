@@ -140,7 +140,6 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
         else
             post(command::CreateBasicRetime{ generator, item - firstRetime });
     }
-    tellEdited();
     changed();
 }
 

@@ -124,7 +124,7 @@ void Glow::shineOn(juce::Image& picture, juce::Point<int> middle, float strength
 void paintPlaying(const Canvas& canvas, const Model& model, int index, const Playing& playing, juce::Image& screen) {
     const FFX_Element& element = *model.find(index);
     const Area place = placeOf(element, canvas.size);
-    const auto corner = place.getPosition().toInt();
+    const auto corner = place.toNearestInt().getPosition();
     const KELO_SHAPE_Short* const curve = model.curveOf(index);
     const bool isPlayed = isEditable(element) && !hasTag(element, Tag::hidesCurve);
 

@@ -27,6 +27,10 @@ KELO_GUI_PRESET::KELO_GUI_PRESET(EditorContext& window)
     for (auto& thumbnail : thumbnails) addChildComponent(thumbnail);
     for (auto& level : hoverLevels) level.rise = level.fall = 4.9f;
     for (auto& level : pressLevels) level.rise = 14.9f, level.fall = 4.9f;
+    // Now and then the logo lights up once, some seconds after the window has opened.
+    constexpr int windowsPerHint = 7;
+    const auto now = juce::Time::getCurrentTime();
+    if ((now.getMinutes() + now.getSeconds()) % windowsPerHint == 1) secondsToHint = 2.9f;
     recoverAbandonedPresets();
     if (presetCache.loadCache()) adoptList();
     refreshList();
@@ -135,10 +139,9 @@ KELO_GUI_PRESET::Area KELO_GUI_PRESET::areaAt(juce::Point<int> place) const {
 
 void KELO_GUI_PRESET::hover(Area area) {
     if (std::exchange(hovered, area) == area) return;
-    constexpr int noLine = -1, lines[] = { noLine, 24, 25, 26, 38, 39, 34, 37, noLine, noLine };  // by Area
+    constexpr int lines[] = { noHelpLine, 24, 25, 26, 38, 39, 34, 37, noHelpLine, noHelpLine };  // by Area
     static_assert(std::size(lines) == static_cast<std::size_t>(Area::count));
-    const int line = lines[static_cast<std::size_t>(area)];
-    tellParent(*this, line == noLine ? EditorCommand::helpOff : EditorCommand::helpLine + line);
+    showHelpLine(*this, lines[static_cast<std::size_t>(area)]);
     setMouseCursor(area == Area::web ? juce::MouseCursor::PointingHandCursor : juce::MouseCursor::NormalCursor);
     ticks.wake();
 }
@@ -317,9 +320,7 @@ void KELO_GUI_PRESET::handleCommandMessage(int command) {
         case EditorCommand::autoSaveSession:
             return toggleAutoSave();
         default:
-            if (EditorCommand::isHelp(command) ||
-                (command >= EditorCommand::lockOff && command <= EditorCommand::lock3))
-                tellParent(*this, command);
+            if (command >= EditorCommand::lockOff && command <= EditorCommand::lock3) tellParent(*this, command);
     }
 }
 
@@ -345,6 +346,12 @@ void KELO_GUI_PRESET::frame(float seconds) {
     };
     follow(lockLevel, lockButton.mode > 0, Area::lock);
     follow(learnLevel, midiLearnOn, Area::learn);
+    if (secondsToHint > 0.0f) {
+        secondsToHint -= seconds;
+        if (secondsToHint <= 0.0f) logoHint.value = 1.0f;
+        moves = true;
+    }
+    follow(logoHint, false, Area::logo);
     follow(activityFlash, false, Area::learn);
     follow(assignFlash, false, Area::learn);
 
@@ -419,10 +426,6 @@ void KELO_GUI_PRESET::setLockMode(int mode) {
     if (mode != 1) thumbnailLoaded.fill(false);
     resized();
     ticks.wake();
-}
-
-void KELO_GUI_PRESET::setPacks(const juce::StringArray& names) {
-    presetFolders = names;
 }
 
 }  // namespace tovex

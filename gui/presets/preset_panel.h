@@ -49,6 +49,7 @@ public:
     void set_PRESET(const PresetPanelState& state);
     void saveAnswered(const COMMAND_POST& report);
     void loadFailed(const report::PresetNotLoaded& failure);  // shows why
+    void editedInEngine();                                    // a shape, or a control that somebody else moves
     void setKnobUndo(bool canUndo, bool canRedo);
     void setLearning(bool on, bool keep, bool ask, int count);
     void midiActivity();
@@ -59,7 +60,6 @@ public:
     void markEdited();
     void showHelp(const juce::String& text, int index);
     void setLockMode(int mode);  // 0 none, 1..3, 4 the user's own
-    void setPacks(const juce::StringArray& names);
     void importPreset(const juce::File& file);
     void import_PRESET_Pack(const juce::String& path);
     void setFade(float level);  // 0 clear .. 1 black
@@ -133,6 +133,7 @@ private:
     void whenAnswered(std::function<void()> work);
     void answered();
     void setCurrent(CurrentPreset preset);
+    void showEdited();
     /// The file of what sounds has got another name.
     void followFile(const juce::String& newName);
 
@@ -187,7 +188,6 @@ private:
     int lastTicket = 0, openLoad = 0;
     std::vector<OpenSave> openSaves;
     std::vector<std::function<void()>> waiting;
-    juce::StringArray presetFolders;  // "All Presets", then the packs
     bool isAskingToKeepMap = false, isMenuWanted = false, autoSaveSession = false;
     PresetMenu menuState;
     enum class Factory { none, installing, restoring } factory = Factory::none;
@@ -207,8 +207,10 @@ private:
     std::array<Fade, static_cast<std::size_t>(Area::count)> hoverLevels, pressLevels;
     Fade lockLevel{ 0.0f, 4.9f, 4.9f }, learnLevel{ 0.0f, 4.9f, 4.9f }, morphRow{ 0.0f, 4.9f, 4.9f };
     Fade helpOpen{ 0.0f, 4.9f, 4.9f }, settingsOpen{ 0.0f, 4.9f, 4.9f };
+    Fade logoHint{ 0.0f, 0.0f, 1.0f };
     Fade activityFlash{ 0.0f, 0.0f, 1.7f }, assignFlash{ 0.0f, 0.0f, 1.7f }, slotFlash{ 0.0f, 0.0f, 1.7f };
     float blackFade = 1.0f, addPulse = 0.0f;
+    float secondsToHint = 0.0f;  // 0 = no hint is to come
     FrameTicks ticks;
 };
 

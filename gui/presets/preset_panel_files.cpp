@@ -112,6 +112,15 @@ void KELO_GUI_PRESET::set_PRESET(const PresetPanelState& state) {
 
 void KELO_GUI_PRESET::markEdited() {
     hasEditedMeanwhile = true;
+    showEdited();
+}
+
+/// What was changed before a load goes with the old sound; what comes after it is reported behind it.
+void KELO_GUI_PRESET::editedInEngine() {
+    if (openLoad == 0) showEdited();
+}
+
+void KELO_GUI_PRESET::showEdited() {
     if (std::exchange(current.isEdited, true)) return;
     presetSelector.edited = true;
     presetSelector.repaint();
@@ -211,7 +220,8 @@ void KELO_GUI_PRESET::saveAnswered(const COMMAND_POST& record) {
     else if (failed != nullptr)
         reportFailure("Save Preset", presetNameOf(wanted.file), wanted.file.getParentDirectory());
     else if (!wanted.isCopy)
-        setCurrent({ textFromBytes(record.text.c_str()), saved->isFavourite, hasEditedMeanwhile, saved->file });
+        setCurrent({ textFromBytes(record.text.c_str()), saved->isFavourite, hasEditedMeanwhile || saved->isEdited,
+                     saved->file });
     if (saved != nullptr) refreshList();
     answered();
 }
@@ -256,19 +266,24 @@ void KELO_GUI_PRESET::deletePreset() {
 }
 
 void KELO_GUI_PRESET::showMoveMenu() {
-    if (current.isEdited)
+    if (current.isEdited) {
         context.prompts.inform(*this, "Please save first",
                                "This preset has been edited, please save this edited preset before moving it.");
-    if (current.isEdited || presetFolders.isEmpty()) return presetSelector.Set_Edit_Name_For_Save();
-    CustomPopupMenu menu;
-    for (int i = 0; i < presetFolders.size(); ++i) {
-        menu.addItem(i + 1, "Move To " + presetFolders[i]);
-        if (i == 0) menu.addSeparator();
+        return presetSelector.Set_Edit_Name_For_Save();
     }
-    context.prompts.showMenu(saveButton, menu, [this, folders = presetFolders](int chosen) {
-        if (chosen < 1 || chosen > folders.size()) return;
-        const auto target = (chosen == 1 ? juce::String() : folders[chosen - 1] + "/") + current.bareName();
-        whenAnswered([this, target] { movePreset(target, false); });
+    context.files.run(*this, findPackNames, [this](const juce::StringArray& packs) {
+        context.hasPacks = !packs.isEmpty();
+        if (packs.isEmpty()) return presetSelector.Set_Edit_Name_For_Save();
+        constexpr int outOfPacks = 1, firstPack = 2;
+        CustomPopupMenu menu;
+        menu.addItem(outOfPacks, "Move To All Presets");
+        menu.addSeparator();
+        for (int i = 0; i < packs.size(); ++i) menu.addItem(firstPack + i, "Move To " + packs[i]);
+        context.prompts.showMenu(saveButton, menu, [this, packs](int chosen) {
+            if (chosen < outOfPacks) return;
+            const auto folder = chosen == outOfPacks ? juce::String() : packs[chosen - firstPack] + "/";
+            whenAnswered([this, target = folder + current.bareName()] { movePreset(target, false); });
+        });
     });
 }
 
@@ -377,8 +392,7 @@ void KELO_GUI_PRESET::reportFailure(const char* what, const juce::String& name, 
 
 struct KELO_GUI_PRESET::ListState {
     PresetList presets;
-    juce::StringArray folders;
-    bool isOrganized, hasMidiMap;
+    bool hasPacks, isOrganized, hasMidiMap;
 };
 
 void KELO_GUI_PRESET::refreshList(std::function<void()> done) {
@@ -386,18 +400,13 @@ void KELO_GUI_PRESET::refreshList(std::function<void()> done) {
         PresetCacheManager cache;
         cache.refresh();
         const auto preferences = Paths::get(Folder::preferences);
-        ListState state{ std::move(cache.presets),
-                         { "All Presets" },
-                         preferences.getChildFile("allpresetsubmenus.txt").existsAsFile(),
-                         preferences.getChildFile("midiauto.txt").existsAsFile() };
-        for (const auto& folder : listFolders(cache.presetsRoot))
-            if (folder.getParentDirectory() == cache.presetsRoot) state.folders.add(folder.getFileName());
-        return state;
+        return ListState{ std::move(cache.presets), !findPackNames().isEmpty(),
+                          preferences.getChildFile("allpresetsubmenus.txt").existsAsFile(),
+                          preferences.getChildFile("midiauto.txt").existsAsFile() };
     };
     context.files.run(*this, read, [this, done = std::move(done)](ListState state) {
         presetCache.presets = std::move(state.presets);
-        presetFolders = std::move(state.folders);
-        context.hasPacks = presetFolders.size() > 1;
+        context.hasPacks = state.hasPacks;
         menuState.isOrganized = state.isOrganized;
         menuState.hasMidiMap = state.hasMidiMap;
         adoptList();

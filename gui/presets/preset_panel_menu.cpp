@@ -107,8 +107,10 @@ constexpr const char* notAPack =
 }  // namespace
 
 void KELO_GUI_PRESET::exportFavourites() {
-    context.prompts.askText(*this, "Set PACK Name...", "Please enter a name for PACK.", "Name Pack Here",
-                            [this](const juce::String& typed) {
+    context.prompts.askText(*this, "Set PACK Name...",
+                            "Please enter a name for PACK.\n\nAll favorites will move into this pack and lose their "
+                            "stars.",
+                            "Name Pack Here", [this](const juce::String& typed) {
                                 const auto pack = possibleFileName(typed);
                                 if (pack.isEmpty()) return context.prompts.inform(*this, "Not a Preset PACK", notAPack);
                                 whenAnswered([this, pack] { exportPack(pack); });

@@ -129,7 +129,7 @@ void KELO_GUI_PRESET::paintLogo(juce::Graphics& g) const {
                                               (0.89f - alpha) * hoverLevels[static_cast<std::size_t>(area)].value);
     };
     const float size = 0.64f * height, left = 0.0075f * width, top = 0.18f * height, scale = 0.0072f * size;
-    g.setColour(lit(Area::logo, 0.61f));
+    g.setColour(lit(Area::logo, 0.61f).interpolatedWith(juce::Colours::white, logoHint.value));
     g.strokePath(mark, juce::PathStrokeType(0.07f * size),
                  juce::AffineTransform::scale(scale).translated(left, top + 0.3f * size));
     g.setFont(editorFont(FontRole::caption, 0.56f * size).withExtraKerningFactor(0.04f));

@@ -45,10 +45,6 @@ constexpr std::size_t mostShapes = SG::maxShapes;
 void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
     using C = EditorCommand;
     CurveTools& tools = CURVE_GL->tools;
-    if (C::isHelp(command)) {
-        if (auto* const parent = getParentComponent()) parent->postCommandMessage(command);
-        return;
-    }
     if (const auto* const found = std::ranges::find(functionsByCommand, command, &std::pair<int, ShapeFunction>::first);
         found != std::end(functionsByCommand))
         return apply(found->second);

@@ -89,12 +89,12 @@ void KELO_HELP_SHOW::mouseEnter(const juce::MouseEvent&) {
     constexpr int line = 35;
     hovered = true;
     repaint();
-    tellParent(*this, EditorCommand::helpLine + line);
+    showHelpLine(*this, line);
 }
 void KELO_HELP_SHOW::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
-    tellParent(*this, EditorCommand::helpOff);
+    showHelpLine(*this, noHelpLine);
 }
 void KELO_HELP_SHOW::mouseDown(const juce::MouseEvent&) {
     on = !on;

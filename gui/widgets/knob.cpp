@@ -44,6 +44,7 @@ bool KELO_SG_KNOB::hitTest(int x, int y) {
 }
 
 void KELO_SG_KNOB::mouseDown(const juce::MouseEvent& press) {
+    doubleClick.press();
     endGesture();  // of the wheel
     dragBase = lastDragValue = valueRecord->value;
     dragging = true;
@@ -57,6 +58,7 @@ void KELO_SG_KNOB::mouseDown(const juce::MouseEvent& press) {
 }
 
 void KELO_SG_KNOB::mouseDrag(const juce::MouseEvent& drag) {
+    doubleClick.drag(drag);
     if (!dragging) return;
     const float distance = static_cast<float>(drag.getDistanceFromDragStartY()) * travelPerPixel;
     lastDragValue = juce::jlimit(0.0f, 1.0f, dragBase - distance);
@@ -70,6 +72,7 @@ void KELO_SG_KNOB::mouseUp(const juce::MouseEvent&) {
 }
 
 void KELO_SG_KNOB::mouseDoubleClick(const juce::MouseEvent&) {
+    if (!doubleClick.isMeant()) return;
     const bool isPressed = dragging;
     dragBase = lastDragValue = valueRecord->defaultValue;
     setValue(valueRecord->defaultValue);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "gui/window/animation.h"
+#include "gui/window/double_click.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -56,6 +57,7 @@ private:
     float angleOf(float value) const noexcept;
 
     float dragBase = 0.0f;
+    DoubleClick doubleClick;
     juce::Point<float> dragStartScreenPos;  // where a hidden pointer comes back
     bool pointerIsHidden = false;
     FrameTicks ticks;

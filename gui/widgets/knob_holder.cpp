@@ -1,5 +1,6 @@
 #include "gui/widgets/knob_holder.h"
 
+#include "engine/dsp/toolbox/numeric.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 
@@ -20,6 +21,7 @@ KELO_KNOB_SHOW::KELO_KNOB_SHOW(int slot) : slot_index(slot) {
 }
 
 void KELO_KNOB_SHOW::setValue(float newValue) {
+    newValue = clamp01(newValue);  // a path to a pointer far outside never ends
     if (isHeld() || (record.value == newValue && record.shownValue == newValue)) return;
     record.value = record.shownValue = newValue;
     knob.repaint();

@@ -117,25 +117,29 @@ void KELO_VUMETER::paint(juce::Graphics& g) {
 void KELO_VUMETER::paintScale(juce::Graphics& g, float readings) const {
     const auto area = getLocalBounds().reduced(3, 1).toFloat();
     const float height = area.getHeight(), lineHeight = 0.48f * height;
-    const auto readingRoom = area.withTrimmedLeft(area.getWidth() - 4.0f * lineHeight);
+    const juce::Font font = editorFont(FontRole::text, lineHeight), small = font.withHeight(0.8f * lineHeight);
+    const auto readingRoom = area.withLeft(area.getRight() - font.getStringWidthFloat("-00.0 dB"));
     if (getWidth() >= 3 * getHeight()) {
-        g.setFont(editorFont(FontRole::text, lineHeight * 0.8f));
-        float lastLabel = readingRoom.getX();
+        constexpr float apart = 4.0f;  // pixels: lines that stand closer are a grey patch
+        g.setFont(small);
+        float lastLine = area.getRight(), lastLabel = readingRoom.getX();
         for (int db = 3; db <= 45; db += 3) {
             const float x = static_cast<float>(getWidth()) * std::pow(10.0f, static_cast<float>(-db) / 20.0f);
+            if (lastLine - x < apart) break;
+            lastLine = x;
             g.setColour(juce::Colours::white.withAlpha(0.3f * readings));
             g.fillRect(x, 0.0f, 1.0f, height + 2.0f);
-            const bool hasLabel = db <= 22 && db != 15 && db != 18;
-            if (!hasLabel || x + 3.5f * lineHeight > lastLabel) continue;
+            const auto text = "-" + juce::String(db) + "dB";
+            const juce::Rectangle<float> place(x + 3.0f, area.getY(), small.getStringWidthFloat(text) + 1.0f,
+                                               lineHeight);
+            if (db > 21 || db == 15 || db == 18 || place.getRight() > lastLabel) continue;
             g.setColour(juce::Colours::white.withAlpha(0.7f * readings));
-            g.drawText("-" + juce::String(db) + "dB",
-                       juce::Rectangle(x + 3.0f, area.getY(), 4.0f * lineHeight, lineHeight),
-                       juce::Justification::centredLeft, false);
+            g.drawText(text, place, juce::Justification::centredLeft, false);
             lastLabel = x;
         }
     }
     g.setColour(panelColour::text.withAlpha(readings));
-    g.setFont(editorFont(FontRole::text, lineHeight));
+    g.setFont(font);
     for (std::size_t i = 0; i < meter.sides.size(); ++i)
         g.drawText(reading(meter.sides[i].peakDb),
                    i == 0 ? readingRoom.withHeight(lineHeight) : readingRoom.withTrimmedTop(height - lineHeight),
@@ -145,12 +149,12 @@ void KELO_VUMETER::paintScale(juce::Graphics& g, float readings) const {
 void KELO_VUMETER::mouseEnter(const juce::MouseEvent&) {
     hovered = true;
     ticks.wake();
-    tellParent(*this, EditorCommand::helpLine + firstHelpLine + channel);
+    showHelpLine(*this, firstHelpLine + channel);
 }
 void KELO_VUMETER::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     ticks.wake();
-    tellParent(*this, EditorCommand::helpOff);
+    showHelpLine(*this, noHelpLine);
 }
 void KELO_VUMETER::mouseDown(const juce::MouseEvent&) {
     tellParent(*this, channel == input ? EditorCommand::inputMeter : EditorCommand::outputMeter);

@@ -50,11 +50,11 @@ void KELO_FX_LOAD::mouseEnter(const juce::MouseEvent&) {
     wobble = 0.0f;
     ticks.wake();
     tellParent(*this, EditorCommand::plusHover);
-    tellParent(*this, EditorCommand::helpLine + saveLine);
+    showHelpLine(*this, saveLine);
 }
 void KELO_FX_LOAD::mouseExit(const juce::MouseEvent&) {
     hovered = false;
-    tellParent(*this, EditorCommand::helpOff);
+    showHelpLine(*this, noHelpLine);
 }
 void KELO_FX_LOAD::mouseDown(const juce::MouseEvent& press) {
     tellParent(*this, press.mods.isPopupMenu() ? EditorCommand::plusRight : EditorCommand::plus);

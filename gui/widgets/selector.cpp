@@ -48,12 +48,12 @@ void KELO_SG_SELECTOR_ARROW::paintDie(juce::Graphics& g, juce::Colour colour) co
 void KELO_SG_SELECTOR_ARROW::mouseEnter(const juce::MouseEvent&) {
     hovered = true;
     repaint();
-    if (helpIndex >= 0) tellParent(*this, EditorCommand::helpLine + helpIndex);
+    if (helpIndex >= 0) showHelpLine(*this, helpIndex);
 }
 void KELO_SG_SELECTOR_ARROW::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
-    tellParent(*this, EditorCommand::helpOff);
+    showHelpLine(*this, noHelpLine);
 }
 void KELO_SG_SELECTOR_ARROW::mouseDown(const juce::MouseEvent& press) {
     pressed = true;
@@ -134,12 +134,12 @@ void KELO_SG_SELECTOR::choose() {
 void KELO_SG_SELECTOR::mouseEnter(const juce::MouseEvent&) {
     hovered = true;
     repaint();
-    if (helpIndex >= 0) tellParent(*this, EditorCommand::helpLine + helpIndex);
+    if (helpIndex >= 0) showHelpLine(*this, helpIndex);
 }
 void KELO_SG_SELECTOR::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
-    if (helpIndex >= 0) tellParent(*this, EditorCommand::helpOff);
+    if (helpIndex >= 0) showHelpLine(*this, noHelpLine);
 }
 
 void KELO_SG_SELECTOR::mouseDown(const juce::MouseEvent& press) {
@@ -194,9 +194,7 @@ void KELO_SG_SELECTOR::handleCommandMessage(int command) {
             nameEntered = true;
             return User_entered_Text(nameLabel->enteredText);
         default:
-            if (EditorCommand::isHelp(command) ||
-                (command >= EditorCommand::lockOff && command <= EditorCommand::lock3))
-                tellParent(*this, command);
+            if (command >= EditorCommand::lockOff && command <= EditorCommand::lock3) tellParent(*this, command);
     }
 }
 
@@ -263,10 +261,11 @@ void KELO_SG_SELECTOR::hideNameEntry() {
 void KELO_SG_SELECTOR::User_entered_Text(const juce::String& text) {
     if (nameLabel == nullptr) return;
     enteredName = text.removeCharacters("\\/:*?|<>\"").trim();
+    if (enteredName.isEmpty())  // while this still has the keyboard: the next Return is for the box
+        context.prompts.inform(*this, "Preset Name too Short",
+                               "Preset Name is too short. Please enter at least 1 character.");
     hideNameEntry();
-    if (enteredName.isNotEmpty()) return tellParent(*this, EditorCommand::savePreset);
-    context.prompts.inform(*this, "Preset Name too Short",
-                           "Preset Name is too short. Please enter at least 1 character.");
+    if (enteredName.isNotEmpty()) tellParent(*this, EditorCommand::savePreset);
 }
 
 // ------------------------------------------------------------------------------------------------ layout and painting
@@ -336,13 +335,13 @@ void KELO_SG_SELECTOR::paintPreset(juce::Graphics& g) {
     const auto text = withStars(shownName, edited);
     const bool isCalledByMidi = shownName.startsWithChar('=');
     g.setColour(juce::Colour(isCalledByMidi ? 0xffffc355 : 0xffcccccc));
-    const int length = text.length();
-    constexpr float smallest = 0.72f;  // longer names end in dots rather than in letters that nobody can read
-    const float shrinking = length >= 23 ? std::max(smallest, 21.0f / static_cast<float>(length)) : 1.0f;
-    g.setFont(editorFont(FontRole::menu, 0.6f * height * shrinking));
     const int arrows = std::max(getWidth() / 5, nextArrow.getRight());
-    g.drawText(text, getLocalBounds().withTrimmedLeft(arrows).withTrimmedRight(getHeight() / 5),
-               juce::Justification::centred);
+    const auto room = getLocalBounds().withTrimmedLeft(arrows).withTrimmedRight(getHeight() / 5);
+    constexpr float smallest = 0.72f;  // longer names end in dots rather than in letters that nobody can read
+    const juce::Font font = editorFont(FontRole::menu, 0.6f * height);
+    const float fitting = static_cast<float>(room.getWidth()) / std::max(1.0f, font.getStringWidthFloat(text));
+    g.setFont(font.withHeight(font.getHeight() * std::clamp(fitting, smallest, 1.0f)));
+    g.drawText(text, room, juce::Justification::centred);
 
     g.setColour(juce::Colours::white.withAlpha(0.07f));
     g.drawRect(getLocalBounds(), 2);

@@ -98,7 +98,6 @@ void KELO_SETTINGS::frame(float seconds) {
 }
 
 void KELO_SETTINGS::handleCommandMessage(int command) {
-    if (EditorCommand::isHelp(command)) return tellParent(*this, command);
     if (command < 0 || command >= Preference::count) return;
     const bool on = options[static_cast<std::size_t>(command)]->state;
     if (command != Preference::exportFolder || !on) return send(command, on);
@@ -165,13 +164,13 @@ void KELO_PREFERENCE_SHOW::mouseEnter(const juce::MouseEvent&) {
     hovered = true;
     repaint();
     ticks.wake();
-    tellParent(*this, EditorCommand::helpLine + line);
+    showHelpLine(*this, line);
 }
 void KELO_PREFERENCE_SHOW::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
     ticks.sleep();
-    tellParent(*this, EditorCommand::helpOff);
+    showHelpLine(*this, noHelpLine);
 }
 void KELO_PREFERENCE_SHOW::mouseDown(const juce::MouseEvent&) {
     open = !open;

@@ -34,8 +34,7 @@ struct EditorCommand {
         exportFavourites = 5124, autoSaveSession,
         presetSelector = 5130, openPresetMenu, storeMidiMap, previousOfEmpty, nextOfEmpty, randomOfEmpty,
 
-        flashView = 5137, helpOff,
-        helpLine,                   // + the number of the line, 0..63
+        flashView = 5137,
         slotKnobMoved = 5204,       // + the input slot
         slotKnobReleased = 5242,    // + the input slot
 
@@ -48,9 +47,6 @@ struct EditorCommand {
         firstBrowserTile = 10000, lastBrowserTile = 69999,
     };
     // clang-format on
-
-    static constexpr int helpLines = 64;
-    static constexpr bool isHelp(int id) noexcept { return id >= helpOff && id < helpLine + helpLines; }
 };
 
 // The numbers are said by what is written between components; a name added in the middle would shift all after it.
@@ -58,11 +54,24 @@ static_assert(EditorCommand::gridLinkOff == 5019 && EditorCommand::paste == 5039
 static_assert(EditorCommand::saveMorph == 5059 && EditorCommand::morphLinear == 5064 &&
               EditorCommand::loadPacks == 5083);
 static_assert(EditorCommand::settingsOpened == 5099 && EditorCommand::stampChanged == 5110);
-static_assert(EditorCommand::userLock == 5122 && EditorCommand::randomOfEmpty == 5135 &&
-              EditorCommand::helpLine == 5139);
+static_assert(EditorCommand::userLock == 5122 && EditorCommand::randomOfEmpty == 5135);
 static_assert(EditorCommand::tileReleased == 5268 && EditorCommand::shapeKind == 5277);
 
 /// The parent hears of it with the next message, when the mouse event that caused it is over. Nothing without a parent.
 void tellParent(juce::Component& child, int command);
+
+/// Where the help for what lies under the mouse appears.
+class HelpLineOwner {
+public:
+    virtual void showHelpLine(int line) = 0;
+
+protected:
+    ~HelpLineOwner() = default;
+};
+
+inline constexpr int noHelpLine = -1;
+/// A direct call to the first owner above the widget. On the way from one widget to the next, messages would arrive in
+/// any order, and the old one's last word could hide the new one's line.
+void showHelpLine(juce::Component& widget, int line);
 
 }  // namespace tovex

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int margin = 18;  // pixels before the text, with the tick in their middle
 constexpr int behindPicture = 4;
-constexpr int widestText = 400;  // a name of 250 letters would cover the screen
+constexpr int widestText = 340;  // a name of 250 letters would cover the screen
 
 /// An open line that points to the right, in a square of this size.
 juce::Path arrowTo(float x, float middle, float size) {

@@ -11,7 +11,7 @@ class CustomPopupMenu;
 
 struct FileQuestion {
     juce::String title;
-    juce::File folder;  // where to begin
+    juce::File folder;  // where to begin; if there is none, in the home folder
     juce::String pattern = "*";
     bool isFolderWanted = false;
     bool areSeveralAllowed = false;

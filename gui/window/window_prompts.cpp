@@ -73,10 +73,10 @@ public:
         addAndMakeVisible(text);
         addAndMakeVisible(ok);
         ok.onClick = [this] { finish(true); };
+        setWantsKeyboardFocus(question.kind != Question::inform || question.asker->hasKeyboardFocus(true));
         if (question.kind == Question::inform) return;
         addAndMakeVisible(cancel);
         cancel.onClick = [this] { finish(false); };
-        setWantsKeyboardFocus(true);
         if (question.kind != Question::askText) return;
         entry = std::make_unique<juce::TextEditor>();
         entry->setFont(editorFont(FontRole::menu, 18.0f));
@@ -88,7 +88,8 @@ public:
     }
 
     juce::String entered() const { return entry != nullptr ? entry->getText() : juce::String(); }
-    /// Only for questions, which follow a click: what merely informs may appear while the player uses the host's keys.
+    /// Only for questions, which follow a click, and for answers to what was typed: what merely informs may appear
+    /// while the player uses the host's keys.
     void takeKeyboard() {
         auto& taker = entry != nullptr ? static_cast<juce::Component&>(*entry) : *this;
         if (taker.getWantsKeyboardFocus() && taker.isShowing()) taker.grabKeyboardFocus();
@@ -220,7 +221,9 @@ void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what
                      answer = std::move(answer)](juce::Array<juce::File> files) {
         if (asker != nullptr) answer(std::move(files));
     };
-    chooser = std::make_unique<juce::FileChooser>(what.title, what.folder, what.pattern);
+    const auto folder =
+        what.folder.isDirectory() ? what.folder : juce::File::getSpecialLocation(juce::File::userHomeDirectory);
+    chooser = std::make_unique<juce::FileChooser>(what.title, folder, what.pattern);
     using Browser = juce::FileBrowserComponent;
     const int kind = what.isFolderWanted ? Browser::canSelectDirectories : Browser::canSelectFiles;
     const int amount = what.areSeveralAllowed ? Browser::canSelectMultipleItems : 0;

@@ -64,6 +64,21 @@ TEST_F(Hand, OneMovementIsOneGestureAndOneUndoStep) {
     EXPECT_THAT(undoSteps(), ElementsAre("Drive 0.00"));
 }
 
+TEST_F(Hand, TouchesAKnobAgainRightAfterADrag) {
+    const auto touchAgain = [&] {  // as JUCE sends it: it counts both presses
+        rig.press("DRIVE");
+        rig.release();
+        rig.view->mouseDoubleClick(rig.event({ .clicks = 2 }));
+    };
+    rig.press("DRIVE");
+    rig.drag(0.0f, -50.0f);
+    rig.release();
+    touchAgain();
+    EXPECT_EQ(heard(), "Drive( 0.29 ) ") << "it stays where it was put";
+    touchAgain();
+    EXPECT_EQ(heard(), "Drive( 0.00 ) ") << "these two are a double-click";
+}
+
 TEST_F(Hand, TakesAControlOverFromTheKeys) {
     KELO_HOST_PARAM& drive = *rig.chain.host.HOST_PARAMS[static_cast<std::size_t>(rig.element("DRIVE").hostParamIndex)];
     drive.setFromPlayer(0.5f);

@@ -138,17 +138,16 @@ TEST(PresetStripLayout, AnswersWhereItIsSeen) {
                 // The row needs a moment to appear.
                 test::pumpUntil([&] { return !panel.meter(KELO_VUMETER::input).isVisible(); });
             }
+            juce::Component* left = nullptr;
             for (const Case& c : cases) {
                 const juce::Point<int> place(juce::roundToInt(c.x * static_cast<float>(panel.getWidth())),
                                              juce::roundToInt(c.y * static_cast<float>(panel.getHeight())));
-                parent.take();
                 auto* const under = panel.getComponentAt(place);
+                if (left != nullptr) left->mouseExit(test::mouseAt(*left));
                 under->mouseEnter(test::mouseAt(*under, under->getLocalPoint(&panel, place).toFloat()));
-                int line = none;
-                for (const int command : parent.take())
-                    if (command >= EditorCommand::helpLine) line = command - EditorCommand::helpLine;
-                under->mouseExit(test::mouseAt(*under));
-                EXPECT_EQ(line, c.inState[state]) << c.what << ", width " << width << ", state " << state;
+                test::pumpMessages();  // nothing that comes later may hide the line
+                EXPECT_EQ(parent.helpLine, c.inState[state]) << c.what << ", width " << width << ", state " << state;
+                left = under;
             }
         }
 }

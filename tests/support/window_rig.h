@@ -1,6 +1,7 @@
 // What a panel needs around it, and a mouse made by hand.
 #pragma once
 
+#include "gui/window/editor_command.h"
 #include "gui/window/editor_context.h"
 #include "tests/support/message_loop.h"
 #include "tests/support/prepared_prompts.h"
@@ -8,14 +9,16 @@
 namespace tovex::test {
 
 /// The parent of a widget: it writes down what it is told.
-struct Listener : juce::Component {
+struct Listener : juce::Component, HelpLineOwner {
     Listener() { setVisible(true); }
     void handleCommandMessage(int command) override { heard.push_back(command); }
+    void showHelpLine(int line) override { helpLine = line; }
     std::vector<int> take() {
         pumpMessages();
         return std::exchange(heard, {});
     }
     std::vector<int> heard;
+    int helpLine = noHelpLine;
 };
 
 struct WindowRig {

@@ -8,6 +8,7 @@
 #include "gui/widgets/settings_panel.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/window_prompts.h"
+#include "tests/support/system_mouse.h"
 #include "tests/support/temporary_home.h"
 #include "tests/support/window_rig.h"
 
@@ -69,6 +70,16 @@ TEST_F(Knob, TurnsBackAtOnceFromBeyondItsEnd) {
     knob.mouseUp(test::mouseAt(knob));
     EXPECT_THAT(parent.take(), ElementsAre(KELO_SG_KNOB::pressed, KELO_SG_KNOB::moved, KELO_SG_KNOB::moved,
                                            KELO_SG_KNOB::moved, KELO_SG_KNOB::released));
+}
+
+TEST_F(Knob, StaysWhenItIsTouchedRightAfterADrag) {
+    test::SystemMouse mouse(parent, 100, 100);
+    mouse.drag({ { 50.0f, 50.0f }, { 50.0f, 100.0f } });
+    const float dragged = value.value;
+    mouse.click({ 50.0f, 50.0f });
+    EXPECT_EQ(value.value, dragged);
+    mouse.click({ 50.0f, 50.0f });
+    EXPECT_EQ(value.value, value.defaultValue) << "the second click without a drag";
 }
 
 TEST_F(Knob, EndsEveryGestureThatItBegins) {
@@ -197,8 +208,9 @@ TEST(Settings, SendWhatWasSwitchedAndTheFolderThatWasChosen) {
         EXPECT_TRUE(message->preference == c.index && message->isOn);
         EXPECT_EQ(juce::String::fromUTF8(sent[0]->text.c_str()), c.text);
     }
-    settings.handleCommandMessage(EditorCommand::helpLine + 3);
-    EXPECT_THAT(parent.take(), ElementsAre(EditorCommand::helpLine + 3));
+    auto& option = *settings.options[Preference::mouseWheel];
+    option.mouseEnter(test::mouseAt(option));
+    EXPECT_EQ(parent.helpLine, Preference::mouseWheel);
 }
 
 struct Boxes : testing::Test {

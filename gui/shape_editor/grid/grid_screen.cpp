@@ -207,6 +207,9 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseDown(const juce::MouseEvent& event) {
     ticks.wake();
     const int button = buttonAt(event.position), cell = cellAt(event.position);
     if (button != noButton) return press(static_cast<Button>(button), event.mods, *shape);
+    // What the second half of a double-click finds here is a cell of the next level already.
+    if (event.getNumberOfClicks() > 1 && levelOf(*shape) != clicked_level) return;
+    clicked_level = levelOf(*shape);
     if (event.mods.isRightButtonDown() && levelOf(*shape) == grid::style) {
         const int code = shape->eS[grid::firstCode];
         askForPreview(grid::style, cell < 0 ? code : grid::codeOf(grid::hiveOf(code), cell), true);

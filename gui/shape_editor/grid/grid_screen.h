@@ -108,7 +108,7 @@ private:
     juce::AffineTransform honeycomb_to_screen;
 
     // Under the mouse
-    int hover_cell = 0, last_hover_cell = 0, clicked_cell = 0;
+    int hover_cell = 0, last_hover_cell = 0, clicked_cell = 0, clicked_level = 0;
     bool isClickHeard = false;  // what has been chosen sounds until the mouse leaves the cell
     int hovered_button = noButton;
     bool mouse_inside = false;

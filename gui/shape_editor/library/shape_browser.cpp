@@ -305,7 +305,7 @@ void KELO_SG_EDITOR_LOAD::handleCommandMessage(int command) {
                 post(command::SelectShape{ sg->settings, picked });
             return;
         default:
-            if (C::isHelp(command)) tellParent(*this, command);
+            return;
     }
 }
 

@@ -1,0 +1,74 @@
+#include "gui/window/late_clicks.h"
+
+namespace tovex {
+namespace {
+
+bool rests(const juce::MouseEvent& event) {
+    constexpr float reach = 8.0f;  // as far as JUCE counts clicks together
+    const auto place = event.eventComponent->localPointToGlobal(event.position);
+    return event.source.getLastMouseDownPosition().getDistanceFrom(place) <= reach;
+}
+
+/// How long a press can still be the second half of a double-click; 0 = it can't.
+int waitFor(const juce::MouseEvent& event) {
+    // What appears late can still be hit by a press that has waited for it, and by nobody who has seen it.
+    constexpr int latestMs = 1000, reactionMs = 150;
+    const auto since = (event.eventTime - event.source.getLastMouseDownTime()).inMilliseconds();
+    if (since < 0 || since > latestMs) return 0;
+    return std::max(reactionMs, juce::MouseEvent::getDoubleClickTimeout() - static_cast<int>(since));
+}
+
+}  // namespace
+
+LateClicks::LateClicks(juce::Component& owner) : window(owner) {
+    setWantsKeyboardFocus(false);
+    setMouseClickGrabsKeyboardFocus(false);
+    setAlwaysOnTop(true);
+    window.addChildComponent(this);
+    window.addMouseListener(this, true);
+}
+
+LateClicks::~LateClicks() {
+    window.removeMouseListener(this);
+}
+
+void LateClicks::mouseDown(const juce::MouseEvent& event) {
+    if (event.originalComponent == this) return;
+    pressed = event.originalComponent;
+    pressTime = event.mouseDownTime;
+}
+
+/// A small step from a button to its neighbour is none: what was pressed still lies there. A press on a menu, which has
+/// a window of its own, isn't heard here, and all that it uncovers has appeared.
+bool LateClicks::hasAppeared(const juce::MouseEvent& event) const {
+    if (event.originalComponent == pressed) return false;
+    const auto place = window.getLocalPoint(nullptr, event.source.getLastMouseDownPosition());
+    return pressed == nullptr || pressTime != event.source.getLastMouseDownTime() ||
+           window.getComponentAt(place) != pressed;
+}
+
+void LateClicks::mouseEnter(const juce::MouseEvent& event) {
+    if (event.originalComponent == this || !rests(event)) return;
+    const int wait = waitFor(event);
+    if (wait == 0 || !hasAppeared(event)) return;
+    setBounds(window.getLocalBounds());
+    toFront(false);
+    setVisible(true);
+    startTimer(wait);
+    // JUCE would look for what lies under the mouse with its next message. This one may already be the second press.
+    if (auto* const peer = window.getPeer())
+        peer->handleMouseEvent(event.source.getType(), event.getEventRelativeTo(&peer->getComponent()).position,
+                               event.source.getCurrentModifiers(), event.pressure, event.orientation,
+                               event.eventTime.toMilliseconds(), {}, event.source.getIndex());
+}
+
+void LateClicks::mouseMove(const juce::MouseEvent& event) {
+    if (isVisible() && !rests(event)) timerCallback();
+}
+
+void LateClicks::timerCallback() {
+    stopTimer();
+    setVisible(false);
+}
+
+}  // namespace tovex
