@@ -54,15 +54,17 @@ public:
         if (!isDrawn && !isFresh && repeatAtRest(audio, inputs, sent, entry)) return frame.end(audio);
         for (int i = 0; i < audio.n; ++i) {
             if (i == 0 || isDrawn) wanted = { wantedAt(inputs, i, true), wantedAt(inputs, i, false) };
-            const float mixTarget = clamp01(inputs.pair(dryWet).at(i)), level = sent.at(i) * entry.next();
-            mix = isFresh ? mixTarget : moved(mix, mixTarget, slew);
-            const DryWetGains gains(mix);
+            const DryWetGains mixTarget(clamp01(inputs.pair(dryWet).at(i)));
+            const float level = sent.at(i) * entry.next();
+            // Both gains move, not the control: its way from one end to the other passes the middle, where both are 1.
+            mix.dry = isFresh ? mixTarget.dry : moved(mix.dry, mixTarget.dry, 2.0f * slew);
+            mix.wet = isFresh ? mixTarget.wet : moved(mix.wet, mixTarget.wet, 2.0f * slew);
             float* const samples[] = { audio.left + i, audio.right + i };
             for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
                 Side& side = sides[s];
                 const float x = *samples[s], echo = echoOf(side, wanted[s]);
                 side.line.write(side.limiter.process_sample(echo * side.feedback) + level * x);
-                *samples[s] = echo * gains.wet + x * gains.dry;
+                *samples[s] = echo * mix.wet + x * mix.dry;
             }
             isFresh = false;
         }
@@ -99,7 +101,8 @@ private:
     bool repeatAtRest(const SliceAudio& audio, const SlotInputs& inputs, ParamPair sent,
                       SlotFrame::Entry& entry) noexcept {
         const ParamPair wanted = inputs.pair(dryWet);
-        if (wanted.per_sample != 0 || mix != clamp01(wanted.v[0])) return false;
+        const DryWetGains gains(clamp01(wanted.v[0]));
+        if (wanted.per_sample != 0 || mix.dry != gains.dry || mix.wet != gains.wet) return false;
         StereoCopy echoes;
         float* const echo[] = { echoes.left, echoes.right };
         for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
@@ -119,7 +122,6 @@ private:
         }
         sides[0].limiter = leftLimiter;
         sides[1].limiter = rightLimiter;
-        const DryWetGains gains(mix);
         float* const samples[] = { audio.left, audio.right };
         for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
             for (int i = 0; i < audio.n; ++i) sides[s].line.write(back[s][i]);
@@ -162,7 +164,8 @@ private:
 
     double sampleRate = 44100.0;
     std::array<Side, 2> sides;
-    float mix = 0.0f, slew = 0.0001f;
+    DryWetGains mix{ 0.0f };
+    float slew = 0.0001f;
     bool isFresh = true;  // the next sample starts where its controls stand
     SlotFrame frame;
     StepSmoother sendSmoother;

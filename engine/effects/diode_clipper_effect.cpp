@@ -12,7 +12,8 @@ constexpr int type = 63, levelControl = 4;
 class QV_DiodeClipper final : public ModuleEffect {
 public:
     explicit QV_DiodeClipper(double sampleRate)
-        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, {}, sampleRate) {}
+        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, { .lateSamples = 5 }, sampleRate) {
+    }
 
 private:
     void makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept override {

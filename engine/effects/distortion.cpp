@@ -100,7 +100,8 @@ public:
         finePosition = 0;
         curveFade = 1.0f;
         isFresh = true;
-        for (StepSmoother* smoother : { &mixSmoother, &levelSmoother }) smoother->restart();
+        mix.restart();
+        levelSmoother.restart();
     }
     bool is_active() const noexcept override { return frame.isActive(); }
     void refresh_display() noexcept override { displaysDue = 3; }
@@ -117,7 +118,9 @@ public:
 
         Slice slice;
         slice.n = audio.n;
-        slice.mix = mixSmoother.follow(inputs.pair(dryWet), audio.n);
+        mix.follow(inputs.pair(dryWet), audio.n);
+        slice.dry = mix.dry;
+        slice.wet = mix.wet;
         slice.level = levelSmoother.follow(inputs.pair(wetLevel), audio.n);
         slice.curveFade = curveFade;
         // Shaping fades with its switch, and while there is nothing to shape but hiss below -80 dBFS.
@@ -130,20 +133,20 @@ public:
         slice.shaperTarget = isShaping ? 1.0f : 0.0f;
 
         inputLevel = std::max(inputLevel, peak(audio));
-        render(audio, slice, inputs.on(isFine) && inputs.on(shaperOn));
+        render(audio, slice, inputs.on(isFine) && inputs.on(shaperOn) && !mix.isDry());
         outputLevel = std::max(outputLevel, peak(audio));
         const float way = static_cast<float>(audio.n) / fadeSamples;
         shaperShare = moved(shaperShare, slice.shaperTarget, way);
         curveFade = std::min(1.0f, curveFade + way);
         isFresh = false;
         show(*source, clamp01(inputs.first(strength)), audio.n);
-        frame.end(audio);
+        frame.end(audio, finePosition > fadeSamples ? 5 : 0);
     }
 
 private:
     struct Slice {
         int n = 0;
-        ParamPair mix, level;
+        ParamPair dry, wet, level;
         float curveFade = 1.0f, shaperShare = 1.0f, shaperTarget = 1.0f;  // at its start
     };
 
@@ -169,18 +172,17 @@ private:
         const float fadeStep = 1.0f / static_cast<float>(fadeSamples * factor);
         float fade = slice.curveFade, share = slice.shaperShare;
         const bool rests = fade >= 1.0f && share == 1.0f && slice.shaperTarget == 1.0f &&
-                           (slice.mix.per_sample | slice.level.per_sample) == 0;
+                           (slice.dry.per_sample | slice.wet.per_sample | slice.level.per_sample) == 0;
         if (factor > 1 && rests) {
             Curve& curve = curves[current];
             curve.makeTable();
-            const DryWetGains gains(clamp01(slice.mix.v[0]));
-            const float wet = gains.wet * slice.level.v[0];
+            const float dry = slice.dry.v[0], wet = slice.wet.v[0] * slice.level.v[0];
             for (float* side : { left, right })
-                for (int i = 0; i < slice.n * factor; ++i) side[i] = side[i] * gains.dry + curve.quick(side[i]) * wet;
+                for (int i = 0; i < slice.n * factor; ++i) side[i] = side[i] * dry + curve.quick(side[i]) * wet;
             return;
         }
         for (int i = 0; i < slice.n * factor; ++i) {
-            const DryWetGains gains(clamp01(slice.mix.at(i / factor)));
+            const float dry = slice.dry.at(i / factor), wet = slice.wet.at(i / factor);
             const float level = slice.level.at(i / factor);
             for (float* side : { left, right }) {
                 const float x = side[i];
@@ -193,7 +195,7 @@ private:
                     }
                     y += (shaped * level - x) * share;
                 }
-                side[i] = x * gains.dry + y * gains.wet;
+                side[i] = x * dry + y * wet;
             }
             fade = std::min(1.0f, fade + fadeStep);
             share = moved(share, slice.shaperTarget, fadeStep);
@@ -268,7 +270,8 @@ private:
     int displaysDue = 1;
     float inputLevel = 0.0f, outputLevel = 0.0f;
     SlotFrame frame;
-    StepSmoother mixSmoother, levelSmoother;
+    DryWetMix mix;
+    StepSmoother levelSmoother;
 };
 
 }  // namespace

@@ -105,7 +105,7 @@ public:
         }
         if (!isAllPassFirst) distort(audio, inputs);
         isFresh = false;
-        frame.end(audio);
+        frame.end(audio, kind == Kind::ladder ? ladder.lateSamples() : 0);
     }
 
 private:

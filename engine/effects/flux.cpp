@@ -29,7 +29,8 @@ public:
         frequencyHz = 0.0;
         entryLevel = 0.0f;
         noiseSource.restart();
-        for (StepSmoother* smoother : { &noiseSmoother, &evennessSmoother }) smoother->restart();
+        noiseMix.restart();
+        evennessSmoother.restart();
     }
     bool is_active() const noexcept override { return frame.isActive(); }
 
@@ -65,7 +66,8 @@ public:
                         .renewal = 0.25f * weight * weight * weight * weight,
                         .fadeStep = static_cast<float>(50.0 / sampleRate),
                         .evenness = clamp01(evennessSmoother.follow(inputs.pair(evenness), n).at(n)) });
-        addNoise(audio, noiseSmoother.follow(inputs.pair(noise), n));
+        noiseMix.follow(inputs.pair(noise), n);
+        addNoise(audio);
         for (int i = 0; i < n && entryLevel < 1.0f; ++i) {
             entryLevel = std::min(1.0f, entryLevel + 1.0f / 64.0f);
             audio.left[i] *= entryLevel;
@@ -75,13 +77,12 @@ public:
     }
 
 private:
-    void addNoise(const SliceAudio& audio, ParamPair share) noexcept {
-        if (share.restsAt(0.0f)) return;
-        for (int i = 0; i < audio.n; ++i) {
-            const DryWetGains gains(clamp01(share.at(i)));
+    void addNoise(const SliceAudio& audio) noexcept {
+        if (noiseMix.isDry()) return;
+        for (int i = 0; i < audio.n; ++i)
             for (float* side : { audio.left, audio.right })
-                side[i] = std::clamp(gains.dry * side[i] + gains.wet * noiseSource.next(), -1.0f, 1.0f);
-        }
+                side[i] =
+                    std::clamp(noiseMix.dry.at(i) * side[i] + noiseMix.wet.at(i) * noiseSource.next(), -1.0f, 1.0f);
     }
 
     double sampleRate = 44100.0, frequencyHz = 0.0;
@@ -89,7 +90,8 @@ private:
     Noise noiseSource;
     float entryLevel = 0.0f;
     SlotFrame frame;
-    StepSmoother noiseSmoother, evennessSmoother;
+    DryWetMix noiseMix;
+    StepSmoother evennessSmoother;
 };
 
 }  // namespace

@@ -119,7 +119,7 @@ void LadderFilter::filter(float* const* sound, int n, const Controls& controls) 
     const float* const in[] = { input.left, input.right };
     module.process(in, sound, n);
     for (int side : { 0, 1 }) {
-        for (int i = 0; i < n; ++i) sound[side][i] *= 1.0f / levelInside;
+        for (int i = 0; i < n; ++i) sound[side][i] *= -1.0f / levelInside;  // the ladder turns the wave round
         limiters[side].process_block(sound[side], sound[side], n);
     }
 }
@@ -147,7 +147,7 @@ public:
                          .isLinear = inputs.on(isLinear),
                          .cutoff = inputs.pair(cutoff),
                          .envelopeGain = inputs.pair(envelopeGain) });
-        frame.end(audio);
+        frame.end(audio, ladder.lateSamples());
     }
 
 private:

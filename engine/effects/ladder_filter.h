@@ -28,6 +28,8 @@ public:
     /// The next slice begins empty. Cheap enough for every slice in which nobody hears the filter.
     void reinitialise() noexcept;
     void process(float* left, float* right, int n, const Controls& controls) noexcept;
+    /// How late the sound is that `process` has left. The mode without a filter is on time.
+    int lateSamples() const noexcept { return filterShare > 0.0f ? 4 : 0; }
 
 private:
     void filter(float* const* sound, int n, const Controls& controls) noexcept;

@@ -2,9 +2,11 @@
 // that do so without a step.
 #pragma once
 
+#include "engine/dsp/short_delay.h"
 #include "engine/effects/effect_object.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 
 namespace tovex {
@@ -30,26 +32,6 @@ struct DryWetGains {
         : dry(std::min(1.0f, 2.0f - 2.0f * mix)), wet(std::min(1.0f, 2.0f * mix)) {}
     float dry, wet;
 };
-
-inline void mixDryWet(const StereoCopy& dry, ParamPair mix, float* left, float* right, int n) noexcept {
-    if (mix.restsAt(1.0f)) return;
-    // Each side by itself, and a control at rest apart from a moving one: so the compiler works on several samples.
-    const float* const dries[] = { dry.left, dry.right };
-    float* const wets[] = { left, right };
-    const DryWetGains resting(mix.v[0]);
-    for (int side : { 0, 1 }) {
-        const float* const from = dries[side];
-        float* const to = wets[side];
-        if (mix.per_sample == 0) {
-            for (int i = 0; i < n; ++i) to[i] = from[i] * resting.dry + to[i] * resting.wet;
-        } else {
-            for (int i = 0; i < n; ++i) {
-                const DryWetGains gains(mix.v[i]);
-                to[i] = from[i] * gains.dry + to[i] * gains.wet;
-            }
-        }
-    }
-}
 
 inline void multiply(float* samples, ParamPair gain, int n) noexcept {
     const float resting = gain.v[0];
@@ -93,6 +75,53 @@ private:
     float announced = 0.0f, height = 0.0f;
     int remaining = 0;
     bool isFresh = true;
+};
+
+/// Mixes two sounds by a Dry/Wet control. A control that leaps moves both gains: its way from one end to the other
+/// would pass the middle, where both sounds are at full level.
+class DryWetMix {
+public:
+    void follow(ParamPair control, int n) noexcept {
+        for (int i = 0; i <= n * control.per_sample; ++i) {
+            const DryWetGains gains(clamp01(control.v[i]));
+            dryGains[i] = gains.dry;
+            wetGains[i] = gains.wet;
+        }
+        dry = drySmoother.follow({ dryGains, control.per_sample }, n);
+        wet = wetSmoother.follow({ wetGains, control.per_sample }, n);
+    }
+    /// The next slice starts where its control stands.
+    void restart() noexcept {
+        drySmoother.restart();
+        wetSmoother.restart();
+    }
+
+    bool isDry() const noexcept { return dry.restsAt(1.0f) && wet.restsAt(0.0f); }
+    bool isWet() const noexcept { return dry.restsAt(0.0f) && wet.restsAt(1.0f); }
+    bool isAtRest() const noexcept { return (dry.per_sample | wet.per_sample) == 0; }
+
+    /// `left` and `right` hold the wet sound, and the mix afterwards.
+    void mix(const StereoCopy& source, float* left, float* right, int n) const noexcept {
+        if (isWet()) return;
+        // Each side by itself, and gains at rest apart from moving ones: so the compiler works on several samples.
+        const float* const dries[] = { source.left, source.right };
+        float* const wets[] = { left, right };
+        const float restingDry = dry.v[0], restingWet = wet.v[0];
+        for (int side : { 0, 1 }) {
+            const float* const from = dries[side];
+            float* const to = wets[side];
+            if (isAtRest())
+                for (int i = 0; i < n; ++i) to[i] = from[i] * restingDry + to[i] * restingWet;
+            else
+                for (int i = 0; i < n; ++i) to[i] = from[i] * dry.at(i) + to[i] * wet.at(i);
+        }
+    }
+
+    ParamPair dry, wet;  // gains of this slice
+
+private:
+    float dryGains[maxSliceSamples + 1], wetGains[maxSliceSamples + 1];
+    StepSmoother drySmoother, wetSmoother;
 };
 
 /// Lets one source of sound make way for another: the old one fades out, then the new one fades in, 64 samples each.
@@ -151,7 +180,7 @@ public:
     };
 
     /// Comes first in a slice. What no sound is becomes silence here, before a delay line or a filter can keep it. An
-    /// effect that mixes by itself passes a Dry/Wet of 1, whose value must live until `end`.
+    /// effect that mixes by itself passes a Dry/Wet of 1.
     State begin(const SliceAudio& audio, ParamPair dryWet, bool isOn) noexcept {
         if (!isSound(audio.left, audio.n) || !isSound(audio.right, audio.n)) {
             std::fill_n(audio.left, audio.n, 0.0f);
@@ -159,12 +188,13 @@ public:
         }
         isSwitchedOn = isOn;
         if (!isOn && fade.fade_level == 0.0f) {
-            mixSmoother.restart();
+            mix.restart();
             return off;
         }
+        mix.follow(dryWet, audio.n);
+        if (mix.isDry()) holdBack(audio, audio.left, audio.right, 0);
         source.take(audio.left, audio.right, audio.n);
-        mix = mixSmoother.follow(dryWet, audio.n);
-        if (!mix.restsAt(0.0f)) return heard;
+        if (!mix.isDry()) return heard;
         // The fade goes on unheard. A slot that doesn't count as on gets no new values, and would stay dry for ever.
         fade.fade_level =
             moved(fade.fade_level, isOn ? 1.0f : 0.0f, OnOffFade::stepPerSample * static_cast<float>(audio.n));
@@ -174,16 +204,18 @@ public:
     /// The slice as it came in, for an effect that is dry or heard. What is changed here is heard as the dry sound.
     StereoCopy& input() noexcept { return source; }
 
-    /// Mixes what the effect has left in `audio` with the input. Not needed when it has touched nothing.
-    void end(const SliceAudio& audio) noexcept {
+    /// Mixes what the effect has left in `audio` with the input. Not needed when it has touched nothing. If its sound
+    /// is some samples late, the dry one waits for it.
+    void end(const SliceAudio& audio, int lateSamples = 0) noexcept {
         const int n = audio.n;
         float *const left = audio.left, *const right = audio.right;
-        if (mix.restsAt(0.0f)) {
+        if (mix.isDry()) {
             std::copy_n(source.left, n, left);
             std::copy_n(source.right, n, right);
             return;
         }
-        mixDryWet(source, mix, left, right, n);
+        holdBack(audio, source.left, source.right, isSwitchedOn ? lateSamples : 0);
+        mix.mix(source, left, right, n);
         if (isSwitchedOn && fade.fade_level == 1.0f) return;
         for (int i = 0; i < n; ++i) {
             const float level = fade.next(isSwitchedOn);
@@ -218,10 +250,17 @@ public:
     }
 
 private:
+    /// The input of the slot, and that of the plug-in on its way to the end of the chain. An effect that is off or dry
+    /// changes no bit of either.
+    void holdBack(const SliceAudio& audio, float* left, float* right, int samples) noexcept {
+        inputDelay.process(left, right, audio.n, samples);
+        if (audio.dry_left != nullptr) mainDelay.process(audio.dry_left, audio.dry_right, audio.n, samples);
+    }
+
     OnOffFade fade;
-    StepSmoother mixSmoother;
+    DryWetMix mix;
+    kqv::dsp::ShortDelay inputDelay, mainDelay;
     StereoCopy source;
-    ParamPair mix;
     bool isSwitchedOn = false;
 };
 

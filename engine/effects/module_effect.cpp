@@ -13,10 +13,13 @@ struct TypeNeeds {
 constexpr int freezeSwitches[] = { 0, 2, 4, 6 };
 
 constexpr TypeNeeds typeNeeds[] = {
-    { 64, { .isMeasuring = true } },  // distortions whose gain follows the level
-    { 66, { .isMeasuring = true } },
-    { 65, { .lateSamples = 5, .lateSwitch = 2 } },  // all-pass distortion with "OverSmp"
-    { 86, { .isMeasuring = true } },  // wahs
+    { 64, { .isMeasuring = true, .lateSamples = 4 } },  // distortions whose gain follows the level
+    { 66, { .isMeasuring = true, .lateSamples = 8 } },
+    { 65, { .lateSamples = 1, .fineSwitch = 2, .fineSamples = 5 } },  // all-pass distortion
+    { 69, { .lateSamples = 4 } },                                     // simple distortion
+    { 81, { .lateSamples = 4 } },                                     // pitch shifter, where it doesn't transpose
+    { 84, { .lateSamples = 4 } },                                     // squeezer
+    { 86, { .isMeasuring = true } },                                  // wahs
     { 87, { .isMeasuring = true } },
     { 62, { .runsWhileDry = true } },                        // delay
     { 71, { .runsWhileDry = true } },                        // flanger and chorus
@@ -48,9 +51,6 @@ ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const Effect
 }
 
 void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept {
-    if (needs.lateSamples > 0 && audio.dry_left != nullptr)
-        dryDelay.process(audio.dry_left, audio.dry_right, audio.n,
-                         inputs.on(on) && inputs.on(needs.lateSwitch) ? needs.lateSamples : 0);
     for (int begin = 0, end = 0; begin < audio.n; begin = end) {
         end = nextCut(inputs, begin, audio.n);
         if (end - begin == audio.n) return processPiece(audio, inputs);
@@ -83,7 +83,8 @@ void ModuleEffect::processPiece(const SliceAudio& audio, const SlotInputs& input
     const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
     if (state == SlotFrame::heard || (state == SlotFrame::dry && needs.runsWhileDry)) {
         makeWet(audio, inputs);
-        return frame.end(audio);
+        const bool isFine = needs.fineSwitch >= 0 && inputs.on(needs.fineSwitch);
+        return frame.end(audio, isFine ? needs.fineSamples : needs.lateSamples);
     }
     if (needs.isMeasuring) sendParameters(inputs);
     const float* const unheard[] = { audio.left, audio.right };

@@ -7,7 +7,6 @@
 #include "engine/effects/module_runner.h"
 #include "engine/modules/module_list.h"
 
-#include <array>
 #include <memory>
 #include <span>
 
@@ -21,35 +20,8 @@ struct ModuleNeeds {
     bool entersSoftly = false;             // begins empty: a sound that set in at once there would click in its echoes
     std::span<const int> exactSwitches{};  // controls that act at the very sample where they rise, not once a slice
     float gain = 1.0f;                     // of the module's output
-    int lateSamples = 0, lateSwitch = 0;   // how much later than its input it sounds while that control is on
-};
-
-/// Holds the plug-in's own input back as long as the module holds its sound back. Where the two meet at the end of the
-/// chain they would cancel each other. Comes and goes within 64 samples.
-class DryDelay {
-public:
-    void process(float* left, float* right, int n, int lateSamples) noexcept {
-        if (lateSamples > 0) delay = lateSamples;
-        const float target = lateSamples > 0 ? 1.0f : 0.0f, start = share;
-        for (std::size_t side : { 0u, 1u }) {
-            float* const samples = side == 0 ? left : right;
-            float line[longest + maxSliceSamples];
-            std::copy_n(past[side].data(), longest, line);
-            std::copy_n(samples, n, line + longest);
-            std::copy_n(line + n, longest, past[side].data());
-            share = start;
-            for (int i = 0; i < n && (share > 0.0f || target > 0.0f); ++i) {
-                share = moved(share, target, 1.0f / 64.0f);
-                samples[i] += (line[longest + i - delay] - samples[i]) * share;
-            }
-        }
-    }
-
-private:
-    static constexpr int longest = 8;
-    std::array<std::array<float, longest>, 2> past{};
-    int delay = 0;
-    float share = 0.0f;
+    int lateSamples = 0;                   // how much later than its input it sounds
+    int fineSwitch = -1, fineSamples = 0;  // the same while this switch is on
 };
 
 class ModuleEffect : public EffectObject {
@@ -82,7 +54,6 @@ private:
     const ModuleNeeds needs;
     int dryWet = 0, on = 0, parameterCount = 0;  // a slot may have more controls than its module, and fewer
     ModuleRunner module;
-    DryDelay dryDelay;
 };
 
 std::unique_ptr<EffectObject> makeModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,

@@ -122,12 +122,13 @@ private:
         ParamPair left, right;
     };
     Gains gains(const SlotInputs& inputs, int n) noexcept;
-    void mix(const SliceAudio& audio, ParamPair share) noexcept;
+    void mix(const SliceAudio& audio) noexcept;
 
     PhaseShift delay;
     TakeRecorder recorder;
     SlotFrame frame;
-    StepSmoother leftSmoother, rightSmoother, mixSmoother;
+    StepSmoother leftSmoother, rightSmoother;
+    DryWetMix share;
     float gainBuffers[2][maxSliceSamples + 1];
     float polarity = 1.0f;   // moves between 1 and -1, so that a switch doesn't click
     float mainShare = 0.0f;  // 1 = the dry sound is the plug-in's input, 0 = the slot's
@@ -166,7 +167,8 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     if (isArmed) recorder.deliver();
     static constexpr float mixesByItself = 1.0f;
     if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) {
-        for (StepSmoother* smoother : { &leftSmoother, &rightSmoother, &mixSmoother }) smoother->restart();
+        for (StepSmoother* smoother : { &leftSmoother, &rightSmoother }) smoother->restart();
+        share.restart();
         return delay.listen(left, right, n);
     }
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
@@ -187,15 +189,15 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
             polarity = moved(polarity, targetPolarity, OnOffFade::stepPerSample);
         }
     }
-    const ParamPair share = mixSmoother.follow(inputs.pair(dryWet), n);
-    if (share.restsAt(1.0f))
+    share.follow(inputs.pair(dryWet), n);
+    if (share.isWet())
         mainShare = isMainMix ? 1.0f : 0.0f;
     else
-        mix(audio, share);
+        mix(audio);
     frame.end(audio);
 }
 
-void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio, ParamPair share) noexcept {
+void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio) noexcept {
     const bool hasMain = audio.dry_left != nullptr && audio.dry_right != nullptr;
     if (!hasMain) mainShare = 0.0f;  // the host stands still, and so does its sound
     const float target = isMainMix && hasMain ? 1.0f : 0.0f;
@@ -208,7 +210,7 @@ void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio, ParamPair share) noexc
             dry.right[i] = (1.0f - mainShare) * input.right[i] + mainShare * audio.dry_right[i];
         }
     }
-    mixDryWet(dry, share, audio.left, audio.right, audio.n);
+    share.mix(dry, audio.left, audio.right, audio.n);
 }
 
 }  // namespace

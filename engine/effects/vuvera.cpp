@@ -76,7 +76,8 @@ public:
         voices.reinitialise();
         loops.set_Samplerate(sampleRate);
         noiseSource.restart();
-        for (StepSmoother* smoother : { &noiseSmoother, &volumeSmoother }) smoother->restart();
+        noiseMix.restart();
+        volumeSmoother.restart();
     }
     bool is_active() const noexcept override { return frame.isActive(); }
 
@@ -87,17 +88,18 @@ public:
         if (state != SlotFrame::heard) {
             loops.append(audio.left, audio.right, n);  // so that the first loop is never old
             if (state == SlotFrame::off) turns.restart(wanted);
-            for (StepSmoother* smoother : { &noiseSmoother, &volumeSmoother }) smoother->restart();
+            noiseMix.restart();
+            volumeSmoother.restart();
             return;
         }
-        const ParamPair hiss = noiseSmoother.follow(inputs.pair(noise), n),
-                        level = volumeSmoother.follow(inputs.pair(volume), n);
+        noiseMix.follow(inputs.pair(noise), n);
+        const ParamPair level = volumeSmoother.follow(inputs.pair(volume), n);
         const Source source = modes[turns.current()].source;
-        if (source == Source::loop) addNoise(audio.left, audio.right, 0, n, hiss);
+        if (source == Source::loop) addNoise(audio.left, audio.right, 0, n);
         loops.append(audio.left, audio.right, n);
         turns.run(wanted, audio.left, audio.right, n, [&](int mode, int begin, int count) {
             if (modes[mode].source == Source::loop) return renderLoop(audio, inputs, mode, begin, count);
-            if (modes[mode].source != Source::input) renderTone(audio, inputs, mode, begin, count, hiss);
+            if (modes[mode].source != Source::input) renderTone(audio, inputs, mode, begin, count);
         });
         for (int i = 0; i < n; ++i) {
             audio.left[i] *= level.at(i);
@@ -112,13 +114,13 @@ private:
         return shared;
     }
 
-    void addNoise(float* left, float* right, int begin, int n, ParamPair share) noexcept {
-        if (share.restsAt(0.0f)) return;
+    void addNoise(float* left, float* right, int begin, int n) noexcept {
+        if (noiseMix.isDry()) return;
         constexpr float loudest = 0.17f;
         for (int i = 0; i < n; ++i) {
-            const DryWetGains mix(clamp01(share.at(begin + i)));
+            const float dry = noiseMix.dry.at(begin + i), wet = loudest * noiseMix.wet.at(begin + i);
             for (float* side : { left, right })
-                side[i] = std::clamp(mix.dry * side[i] + loudest * mix.wet * noiseSource.next(), -1.0f, 1.0f);
+                side[i] = std::clamp(dry * side[i] + wet * noiseSource.next(), -1.0f, 1.0f);
         }
     }
 
@@ -146,8 +148,7 @@ private:
                         .fadeStep = static_cast<float>(50.0 / sampleRate) });
     }
 
-    void renderTone(const SliceAudio& audio, const SlotInputs& inputs, int mode, int begin, int n,
-                    ParamPair hiss) noexcept {
+    void renderTone(const SliceAudio& audio, const SlotInputs& inputs, int mode, int begin, int n) noexcept {
         float *const left = audio.left + begin, *const right = audio.right + begin;
         const auto chosen = static_cast<std::size_t>(inputs.choice(wave, waveCount));
         const double increment = frequencyHz(inputs, mode, begin + n - 1) * waveLength / sampleRate;
@@ -158,7 +159,7 @@ private:
                          .spread = inputs.pair(spread).at(begin + n - 1),
                          .isSynced = inputs.on(syncToInput),
                          .gain = gains[chosen] });
-        addNoise(mix.left, mix.right, begin, n, hiss);
+        addNoise(mix.left, mix.right, begin, n);
         const bool isRing = modes[mode].source == Source::ring;
         for (int i = 0; i < n; ++i) {
             left[i] = mix.left[i] * (isRing ? left[i] : 0.5f);
@@ -173,7 +174,8 @@ private:
     Noise noiseSource;
     TurnFade turns;
     SlotFrame frame;
-    StepSmoother noiseSmoother, volumeSmoother;
+    DryWetMix noiseMix;
+    StepSmoother volumeSmoother;
 };
 
 }  // namespace

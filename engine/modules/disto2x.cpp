@@ -216,6 +216,8 @@ void Disto2x::clearSound() noexcept {
     inputFilter.clear_buffers();
     offsetFilter.clear_buffers();
     for (DistoStage& stage : stages) stage.clear_buffers();
+    firstDelay.clear();
+    lowDelay.clear();
     levelBefore.clear_buffers();
     levelAfter.clear_buffers();
 }
@@ -263,6 +265,8 @@ void Disto2x::process(const Block& block) noexcept {
 
     stages[0].process_block(high, high, n, block.isSteady);
     stages[1].process_block(block.out, high, n, block.isSteady);
+    firstDelay.process(high[0], high[1], n, stageDelay);
+    lowDelay.process(low[0], low[1], n, 2 * stageDelay);
 
     offsetFilter.begin(n, block.isSteady);
     auto offset = offsetFilter;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/dsp/crossover.h"
+#include "engine/dsp/short_delay.h"
 #include "engine/modules/density.h"
 #include "engine/modules/disto_stage.h"
 #include "engine/modules/effect_module.h"
@@ -52,6 +53,8 @@ private:
     dsp::iir::StateVariable inputFilter;
     dsp::iir::FirstOrder offsetFilter;
     std::array<DistoStage, 2> stages;
+    static constexpr int stageDelay = 4;                                   // samples
+    dsp::ShortDelay firstDelay{ stageDelay }, lowDelay{ 2 * stageDelay };  // what is mixed with the second stage
     dsp::Glide attackOctaves, sustainOctaves;  // of gain for each octave that the analyser sees
     dsp::Glide stageMix, lowMix, density;
     LevelFollower levelBefore, levelAfter;

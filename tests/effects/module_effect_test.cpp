@@ -123,6 +123,16 @@ TEST(ModuleEffect, MixesBothSidesAtFullLevelInTheMiddle) {
     }
 }
 
+// On its way from one end to the other the control itself passes the middle, where both sounds are at full level.
+TEST(ModuleEffect, ALeapOfDryWetIsNoBump) {
+    Slot slot(makeProbe());
+    slot.play(5, 1.0f);
+    for (float mix : { 0.0f, 1.0f, 0.0f }) {
+        slot.mix = mix;
+        for (float x : slot.play(3, 1.0f)) ASSERT_FLOAT_EQ(x, 1.0f) << "to " << mix;
+    }
+}
+
 // Switches and a Dry/Wet that is moved by hand reach the ear in steps no larger than a 64th of the way.
 TEST(ModuleEffect, NeverSteps) {
     Slot slot(makeProbe());

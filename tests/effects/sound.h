@@ -70,12 +70,14 @@ public:
             std::copy_n(mainInput->right.data() + position, n, audio.dry_right);
         }
         effect->process(audio, SlotInputs(pairs.data(), sources.empty() ? nullptr : sources.data(), size()));
+        if (mainOutput != nullptr) mainOutput->insert(mainOutput->end(), dry[0], dry[0] + n);
         position += n;
     }
 
     const EffectType& row;
     const std::unique_ptr<EffectObject> effect;
-    const Stereo* mainInput = nullptr;  // the plug-in's own input; without one, it is what the effect gets
+    const Stereo* mainInput = nullptr;         // the plug-in's own input; without one, it is what the effect gets
+    std::vector<float>* mainOutput = nullptr;  // takes the left side of that input, as the effect hands it on
     double startSeconds = 0.0;
     std::vector<SG*> sources;  // the generator that feeds each control, if any does
 

@@ -19,6 +19,8 @@ public:
     juce::MidiBuffer midi;
 
 protected:
+    float dry[2][maxSliceSamples];  // the plug-in's own input, as an effect has left it
+
     /// A slice to be processed in place. The plug-in's own input is what the effect gets.
     SliceAudio slice(float* left, float* right, int n) noexcept {
         std::copy_n(left, n, dry[0]);
@@ -36,9 +38,6 @@ protected:
         audio.n = n;
         return audio;
     }
-
-private:
-    float dry[2][maxSliceSamples];
 };
 
 }  // namespace tovex::test
