@@ -81,8 +81,9 @@ TEST_F(Instrument, SurvivesTheRepairUnchanged) {
         const SG* const sg = chain.get_SG({ 0, row.level, 0, row.index });
         ASSERT_NE(sg, nullptr) << row.key;
         EXPECT_EQ(keyOf(*sg), row.key);
-        if (row.key != std::string_view("MODE"))
+        if (row.key != std::string_view("MODE")) {
             EXPECT_EQ(sg->settings.SG_GUI_POS_CURRENT_IN, sg->settings.SG_GUI_POS_DEFAULT) << row.key;
+        }
         EXPECT_EQ(sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::range] > 0.0f, true)
             << row.key << " would be mute in its editor";
     }
