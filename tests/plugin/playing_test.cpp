@@ -175,6 +175,27 @@ TEST_F(Playing, AKeyboardPlaysTheRing) {
     EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
 }
 
+TEST_F(Playing, NotesLeaveTheHostAloneWhereThePlayerWantsIt) {
+    struct Host : juce::AudioProcessorListener {
+        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override { hasHeard = true; }
+        void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override {}
+        bool hasHeard = false;
+    };
+    for (const bool isTold : { true, false }) {
+        writePreference(Preference::noteToHost, isTold, {});
+        Host host;
+        KELOAudioProcessor plugin;
+        plugin.addListener(&host);
+        RenderSettings settings;
+        settings.midi = { { 0.01, juce::MidiMessage::noteOn(1, 72, 0.9f) } };
+        render(plugin, steadyTone(0.1), settings);
+        plugin.fx_chain.HOST_PARAM_notify_host(juce::Time::getMillisecondCounter());
+        EXPECT_EQ(host.hasHeard, isTold);
+        EXPECT_NEAR(control(plugin, "Note").getValue(), 72.0f / 127.0f, 1e-4f) << "it plays";
+        plugin.removeListener(&host);
+    }
+}
+
 // Somebody saves the project while a block comes: the input passes, and what the
 // hands played then arrives with the next one.
 TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {

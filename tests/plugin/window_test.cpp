@@ -56,6 +56,18 @@ TEST_F(Editor, ComesBackAtTheHeightItWasLeftWith) {
     ASSERT_TRUE(test::pumpUntil([] { return readWindowHeight() == 300; })) << "and so do other instances";
 }
 
+TEST_F(Editor, HelpIsOpenForANewcomerAndThenAsItWasLeft) {
+    EXPECT_TRUE(KELOAudioProcessor().fx_chain.editor.HELP_OPEN);
+    {
+        KELOAudioProcessor plugin;
+        const auto window = open(plugin);
+        window->mainPanel().presetPanel.handleCommandMessage(EditorCommand::helpClosed);
+        const auto marker = Paths::get(Folder::preferences).getChildFile("helpactive.txt");
+        ASSERT_TRUE(test::pumpUntil([&] { return !marker.exists(); }));
+    }
+    EXPECT_FALSE(KELOAudioProcessor().fx_chain.editor.HELP_OPEN);
+}
+
 /// A dialog of the host may stand for long, and the song goes on.
 TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     KELOAudioProcessor plugin, alone, author;
