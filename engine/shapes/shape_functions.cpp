@@ -166,7 +166,8 @@ void KELO_SHAPE::function_Normalize(float min, float max) noexcept {
         lowest = std::min({ lowest, s.y1, s.y2 });
         highest = std::max({ highest, s.y1, s.y2 });
     }
-    if (lowest >= highest || (highest >= 1.0f && lowest <= 0.0f)) return;
+    constexpr float flat = 1e-4f;  // less is rounding, and would be blown up to noise
+    if (highest - lowest < flat || (highest >= 1.0f && lowest <= 0.0f)) return;
     const auto placed = [&](float y) { return min + (max - min) * ((y - lowest) / (highest - lowest)); };
     for (KELO_SHAPE_SEGMENT& s : segments) {
         s.y1 = placed(s.y1);
