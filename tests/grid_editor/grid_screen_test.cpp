@@ -81,7 +81,7 @@ struct GridEditor : testing::Test {
 };
 
 constexpr int left = juce::ModifierKeys::leftButtonModifier, right = juce::ModifierKeys::rightButtonModifier,
-              shift = juce::ModifierKeys::shiftModifier;
+              middle = juce::ModifierKeys::middleButtonModifier, shift = juce::ModifierKeys::shiftModifier;
 
 TEST_F(GridEditor, ClicksOnCellsLeadFromLevelToLevel) {
     const auto sent = [](const char* command, int hive) { return command + std::to_string(grid::codeOf(hive, 300)); };
@@ -95,6 +95,8 @@ TEST_F(GridEditor, ClicksOnCellsLeadFromLevelToLevel) {
         { 1, left, { sent("1070 1 ", 2) } },
         { 1, right, { sent("1067 1 ", 2) } },
         { 1, left | shift, { sent("1067 1 ", 2) } },
+        { 1, middle, {} },  // the wheel, pressed by accident
+        { 2, middle, {} },
         { 2, left, { sent("1070 2 ", 3) } },
         { 2, right, { "1072" } },
         { 2, left | shift, { sent("1067 2 ", 3), "1066 done" } },
@@ -130,6 +132,35 @@ TEST_F(GridEditor, LeavesAClickedCurveAloneUntilTheMouseMovesOn) {
     show(1);
     EXPECT_THAT(rest(300), testing::IsEmpty()) << "the same place is another curve on the next level";
     EXPECT_THAT(rest(301), testing::SizeIs(1));
+}
+
+TEST_F(GridEditor, LetsTheChosenCurveBeHeardOnTheWayToDone) {
+    show(1);
+    screen.mouseMove(test::mouseAt(screen, placeOf(200)));
+    EXPECT_THAT(take(screen), testing::SizeIs(1));
+    std::vector<std::string> sent;
+    screen.mouseMove(test::mouseAt(screen, { 973.0f, 45.0f }));
+    EXPECT_TRUE(test::pumpUntil([&] { return !(sent = take(screen)).empty(); }));
+    EXPECT_THAT(sent, testing::ElementsAre("1071 1 " + std::to_string(grid::codeOf(2, 0))));
+}
+
+TEST_F(GridEditor, GoesToAnotherHiveWithEachNotchAndHearsWhatLiesThere) {
+    show(1);
+    const auto at = test::mouseAt(screen, placeOf(300));
+    screen.mouseEnter(at);
+    take(screen);
+    for (int notch = 0; notch < 3; ++notch) {
+        screen.mouseWheelMove(
+            at, { .deltaX = 0.0f, .deltaY = -0.195f, .isReversed = false, .isSmooth = false, .isInertial = false });
+        EXPECT_THAT(take(screen), testing::ElementsAre("1073 1413")) << notch;
+    }
+    auto& data = generator.SG_LFO_SHAPE[0].eS;  // as the engine answers
+    data[1] = grid::codeOf(1415, 0);
+    data[grid::transition] = 8;
+    screen.update_SG_Current(&generator);
+    std::vector<std::string> sent;
+    EXPECT_TRUE(test::pumpUntil([&] { return !(sent = take(screen)).empty(); }));
+    EXPECT_THAT(sent, testing::ElementsAre("1071 1 " + std::to_string(grid::codeOf(1415, 300))));
 }
 
 TEST_F(GridEditor, FindsItsCellsAfterAChangeOfHeightAlone) {

@@ -102,6 +102,10 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::update_SG_Current(const SG* generator) {
     help_angle = cardBegins;
     if (change == begun || change == hiveUp || change == hiveDown) cell_heat = {};
     if (change == begun) activation_countdown = 2.0f;
+    if ((change == hiveUp || change == hiveDown) && mouse_inside) {  // other curves lie under the resting mouse
+        isClickHeard = false;
+        hover();
+    }
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::setRecall(std::array<int, 3> codes, int level) {
@@ -171,12 +175,18 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseExit(const juce::MouseEvent& event) {
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseMove(const juce::MouseEvent& event) {
+    mouse_place = event.position;
+    hover();
+}
+
+void KELO_SG_EDITOR_WAVLOOM_SCREEN::hover() {
     const KELO_SHAPE_Store* const shape = gridShape();
     if (shape == nullptr) return;
     ticks.wake();
-    hovered_button = buttonAt(event.position);
-    if (hovered_button != noButton) return;
-    const int level = levelOf(*shape), code = codeAt(*shape, level), cell = cellAt(event.position);
+    hovered_button = buttonAt(mouse_place);
+    // On a button and outside the cells, what has been chosen sounds: it is what DONE keeps.
+    const int level = levelOf(*shape), code = codeAt(*shape, level),
+              cell = hovered_button == noButton ? cellAt(mouse_place) : -1;
     if (isClickHeard && cell == clicked_cell) return;
     isClickHeard = false;
     const bool isCell = cell > 0;
@@ -253,6 +263,8 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
     const SG_ID generator = sg_data->settings;
     const int reached = levelOf(shape), level = grid::codeIndex(reached);
     const int code = grid::codeOf(grid::hiveOf(codeAt(shape, level)), cell);
+    const bool isOtherButton = !keys.isLeftButtonDown() && !keys.isRightButtonDown();
+    if (isOtherButton && !anyKey(keys) && (reached == grid::variation || reached == grid::morph)) return;
     clicked_cell = cell;
     isClickHeard = true;
     preview.reset();  // the click says more
@@ -273,7 +285,6 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
         step_countdown = 1.0f;
         record(shape, code);
     } else if (level <= grid::variation) {
-        if (is_glowing && !keys.isRightButtonDown()) return;
         forgetTrace();
         post(command::ChooseGridCode{ generator, level, code });
     } else {
@@ -287,12 +298,10 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseWheelMove(const juce::MouseEvent& event,
                                                    const juce::MouseWheelDetails& wheel) {
     const KELO_SHAPE_Store* const shape = gridShape();
-    if (shape == nullptr || levelOf(*shape) == grid::random || transition_kind != none) return;
-    wheel_accumulator += wheel.isReversed ? -wheel.deltaY : wheel.deltaY;
-    if (wheel_accumulator >= 0.0f && wheel_accumulator <= 1.0f) return;
-    const int hives = (event.mods.isShiftDown() ? 1 : hivesOfANotch) * (wheel_accumulator > 1.0f ? -1 : 1);
-    post(command::StepGridHive{ sg_data->settings, levelOf(*shape), hives });
-    wheel_accumulator = 0.5f;
+    const bool isSliding = transition_kind == hiveUp || transition_kind == hiveDown;
+    if (shape == nullptr || levelOf(*shape) == grid::random || (transition_kind != none && !isSliding)) return;
+    const int hives = notches.turn(wheel) * (event.mods.isShiftDown() ? -1 : -hivesOfANotch);
+    if (hives != 0) post(command::StepGridHive{ sg_data->settings, levelOf(*shape), hives });
 }
 
 // --- What follows from it

@@ -7,6 +7,7 @@
 #include "engine/shapes/sg.h"
 #include "gui/window/animation.h"
 #include "gui/window/editor_context.h"
+#include "gui/window/wheel_notches.h"
 
 #include <optional>
 
@@ -63,6 +64,7 @@ private:
     int levelOf(const KELO_SHAPE_Store& shape) const;  // 0..3
     int buttonAt(juce::Point<float> place) const;
     int cellAt(juce::Point<float> place) const;  // -1 = none
+    void hover();                                // what lies under the mouse now
     void press(Button button, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape);
     void pressCell(int cell, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape);
     void askForPreview(int level, int code, bool isCell);
@@ -112,6 +114,7 @@ private:
     bool isClickHeard = false;  // what has been chosen sounds until the mouse leaves the cell
     int hovered_button = noButton;
     bool mouse_inside = false;
+    juce::Point<float> mouse_place;
     std::array<std::array<float, grid::patternCount>, 3> cell_heat{};  // where the mouse has been, by level
     struct Preview {
         SG_ID generator;
@@ -120,7 +123,7 @@ private:
     };
     std::optional<Preview> preview;  // waits for its turn
     double previewedMs = 0.0;        // when the last one was sent
-    float wheel_accumulator = 0.5f;
+    WheelNotches notches{ 0.15f };
 
     // Switches, remembered as files
     bool help_active, trace_active, record_training;

@@ -225,7 +225,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawLines(juce::Graphics& g, const Scene& sc
         g.setColour(colour);
         g.fillPath(dashes);
         g.setColour(Colours::black);
-        g.strokePath(dashes, juce::PathStrokeType(2.0f));
+        g.strokePath(dashes, juce::PathStrokeType(0.23f * dash));
     };
     // Codes run from the panel to the cell, and the curve runs back.
     for (int level = 0; level <= scene.level; ++level)
@@ -421,12 +421,10 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
 
     // What to do now, beside the column of buttons
     constexpr const char* headers[] = { "CHOOSE LFO STYLE", "SELECT VARIATION", "ADD MORPH(S)", "CORE LOCKED" };
-    constexpr const char* hints[] = {
-        "Hover to preview, Click to select a LFO Style, ALT+Click to add as new shape",
-        "Hover to preview, Click to select a variation, Right+Click to go back, ALT+Click to add as new shape",
-        "Hover to preview, Click to select a morphing, Right+Click to go back, ALT+Click to add as new shape",
-        "Click to select another morphing, Right+Click to go back"
-    };
+    constexpr const char* hints[] = { "Click: choose a style. Right click: adapt the rate",
+                                      "Click: add as a new shape. Right click: advanced mode. Arrow: back",
+                                      "Click: add as a new shape. Right click: back",
+                                      "Click: keep it. Right click: back" };
     const Box header = Box::leftTopRightBottom(area(help).getX() + 1.8f * side, 0.0f, area(done).getX() - 0.5f * side,
                                                std::max(0.04f * scene.height, honeycomb::headerHeight));
     g.setFont(editorFont(FontRole::text, std::max(12.0f, 0.034f * scene.height)));
@@ -434,7 +432,12 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
         WLM_get_level_colour(scene.level, 1.0f).interpolatedWith(Colours::white, 0.5f).withAlpha(1.0f - over(help)));
     g.drawText(headers[scene.reached], header, Justification::centredLeft);
     g.setColour(Colours::white.withAlpha(over(help)));
-    if (over(help) > 0.0f) g.drawText(hints[scene.reached], header, Justification::centredLeft);
+    if (over(help) > 0.0f) {  // in a small window it takes two lines
+        const juce::String hint = juce::String("Rest the mouse to hear a curve. ") + hints[scene.reached];
+        const bool fits = g.getCurrentFont().getStringWidthFloat(hint) < header.getWidth();
+        g.drawFittedText(hint, header.withHeight(fits ? header.getHeight() : 2.0f * header.getHeight()).toNearestInt(),
+                         Justification::centredLeft, 2, 0.8f);
+    }
 
     if (rate_flash > 0.0f) {
         const char* const rate = rate_choice == 0    ? "RATE ONE BAR"
