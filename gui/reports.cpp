@@ -227,9 +227,8 @@ constexpr ReportRow rows[] = {
     afterGesture<changeShape<report::ShapeReplaced>>(),
     afterGesture<changeSpeed>(),
     at<[](Main& m, const report::ShapeEditorClosed&) { m.showShapeEditor(false); }>(),
-    at<[](Main& m, const report::StrokesOutdated&) { withEditor(m, [](auto& editor) { editor.forgetHistory(); }); }>(),
-    at<[](Main& m, const report::ShapeUndoStored& r) {
-        withEditor(m, [&](auto& editor) { editor.setUndoStored(r.isStored); });
+    at<[](Main& m, const report::ShapeHistoryChanged& r) {
+        withEditor(m, [&](auto& editor) { editor.setLists(r.hasEarlier, r.hasLater); });
     }>(),
     at<[](Main& m, const report::ZoomWindow& r) {
         withEditor(m, [&](auto& editor) { editor.armZoom(r.from, r.to, r.isByWheel); });
@@ -242,7 +241,7 @@ constexpr ReportRow rows[] = {
     at<[](Main& m, const report::SlotText&, COMMAND_POST& record) {
         withTools(m, [&](auto& tools) { tools.showCaption(textFromBytes(record.text.c_str())); });
     }>(),
-    at<[](Main& m, const report::FlashGridStart&) {
+    at<[](Main& m, const report::FlashGrid&) {
         flashEditor(m, ViewFlash::begun);
         withTools(m, [](auto& tools) { tools.restore_from_clicked(); });
     }>(),

@@ -7,6 +7,7 @@
 #include "engine/chain/messages/view_messages.h"
 #include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
+#include "plugin/shape_lists.h"
 
 namespace tovex {
 
@@ -40,14 +41,17 @@ void KELOAudioProcessor::grant(int wished) {
 
 GeneratorCopy KELOAudioProcessor::copyOf(const SG_ID& generator) {
     GeneratorCopy copy{ std::make_unique<SG>() };
+    auto strokes = std::make_shared<StrokeHistory>();
     {
         const EngineGate::Visit visit(gate);
-        const SG* const live = fx_chain.get_modulator(generator);
+        SG* const live = fx_chain.get_modulator(generator);
         if (live == nullptr) return {};
+        if (live->strokes == nullptr) live->strokes = std::move(strokes);
         copy.sg->settings = live->settings;
         *copy.sg->looks = *live->looks;
         copy.sg->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
         copy.sg->grid = live->grid;
+        copy.sg->strokes = live->strokes;
         copy.lastStroke = fx_chain.editor.LAST_STROKE;
         copy.loads = fx_chain.editor.LOADS;
         copy.lists = shape_lists;
@@ -85,7 +89,7 @@ void KELOAudioProcessor::sendEditedGenerator() {
     fx_chain.editor.MORPH_CHOSEN = live->get_morph_position();
     fx_chain.editor.MORPH_LOOKS = EditorSession::looksAtMorph;
     postGenerator(std::move(copy));
-    post(report::ShapeUndoStored{ .isStored = live->undo_shapes != nullptr });
+    reportShapeHistory(*this, *live);
     fx_chain.SG_EDITOR_SGC_Global_Update_to_GUI(edited, true);
 }
 

@@ -21,6 +21,10 @@ struct LinkedRate {
 };
 constexpr LinkedRate linkedRates[] = { { 7, 0 }, { 10, 1 }, { 12, 2 } };
 
+float positionOf(const KELOAudioProcessor& processor, int control) {
+    return control < 0 ? 0.0f : processor.fx_chain.host.HOST_PARAMS[static_cast<std::size_t>(control)]->position();
+}
+
 template <typename Report>
 void postTo(KELOAudioProcessor& processor, const Report& report) {
     const EngineGate::Visit visit(processor.gate);
@@ -36,11 +40,15 @@ GridWalk GridSession::walkOn(ShapeEdit& edit) {
 bool GridSession::walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step) {
     if (!working) return false;
     bool hasEnded = false;
-    const bool hasChanged = changeShapesInGridEditor(processor, *working, UndoCopy::keep, [&](ShapeEdit& edit) {
+    const bool hasChanged = changeShapesInGridEditor(processor, *working, [&](ShapeEdit& edit) {
         hasEnded = !edit.grid.isOn();
         if (hasEnded) return false;
         GridWalk grid = walkOn(edit);
-        return step(grid, edit);
+        // Until a style has been chosen, a project holds the own shapes.
+        edit.isStored = grid.request().level != grid::style;
+        if (!step(grid, edit)) return false;
+        if (edit.grid.isOn()) edit.isStored = !edit.isPreview && (edit.isStored || grid.request().level != grid::style);
+        return true;
     });
     if (hasEnded) working.reset();
     return hasChanged;
@@ -48,13 +56,13 @@ bool GridSession::walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step) {
 
 void GridSession::begin(const SG_ID& generator, bool adds) {
     if (working && !isOn(generator)) finish(false, 0);
-    const KELO_HOST_PARAM* const rate = rateControlOf(generator);
+    const int rate = rateControlOf(generator);
     int halvings = 0;
     for (const LinkedRate& linked : linkedRates)
-        if (rate != nullptr && quantize_01(rate->position(), rateSteps) == linked.step) halvings = linked.halvings;
+        if (rate >= 0 && quantize_01(positionOf(processor, rate), rateSteps) == linked.step) halvings = linked.halvings;
 
     bool isFull = false;
-    const bool hasBegun = changeShapesInGridEditor(processor, generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+    const bool hasBegun = changeShapesInGridEditor(processor, generator, [&](ShapeEdit& edit) {
         if (edit.grid.isOn()) return false;
         remembered = {};
         if (!edit.shapes.empty()) remembered = GridWalk::requestOf(edit.shapes[static_cast<std::size_t>(edit.current)]);
@@ -62,38 +70,53 @@ void GridSession::begin(const SG_ID& generator, bool adds) {
         const int tempo = static_cast<int>(240.0 / std::max(0.01, settings.SG_SYNC_BAR_IN_SECOND));
         const int rateStep = quantize_01(settings.SGC_GUI_FOLLOW_OUT[InputSlot::rate], rateSteps) + 1;
         GridWalk grid = walkOn(edit);
-        isFull = !grid.begin(settings.SGC_GUI_FOLLOW_OUT[InputSlot::morph], adds, tempo, rateStep);
+        isFull = !grid.begin(edit.present(), adds, tempo, rateStep);
         if (isFull) return false;
         grid.setHalvings(halvings);
+        edit.copy.strokes = std::make_shared<StrokeHistory>();
         edit.flashes = { 0 };
-        return edit.outdatesStrokes = true;
+        edit.isStored = false;
+        return true;
     });
     if (isFull) postTo(processor, report::FlashListFull{});
     if (!hasBegun) return;
     working = generator;
     added_tile = -1;
-    postTo(processor, report::FlashGridStart{});
+    postTo(processor, report::FlashGrid{});
     postTo(processor, report::GridRecall{ .codes = remembered.codes, .level = remembered.level });
     if (halvings > 0) postTo(processor, report::GridRateChosen{ .choice = halvings });
 }
 
 void GridSession::finish(bool cancels, int heldKeys) {
     const bool optimizes = processor.get_ZARN_Preference(Preference::autoOptimize) && (heldKeys & 1) == 0;
-    walk([&](GridWalk& grid, ShapeEdit& edit) {
-        const bool isCancelled = cancels || grid.request().level == grid::style;
-        GridWalk::End end = grid.ended(isCancelled);
-        // The player's own shapes are never touched.
-        if (optimizes && !isCancelled && !edit.grid.adds) optimizeMorphs(end.shapes, (heldKeys & 2) != 0, &curves);
-        edit.grid = {};
-        edit.shapes = std::move(end.shapes);
-        if (!end.undo.empty()) edit.undoShapes = std::move(end.undo);
-        if (isCancelled)
-            edit.morph = end.morph;
-        else
-            edit.selected = static_cast<int>(edit.shapes.size()) - 1;
-        return edit.outdatesStrokes = true;
+    bool isKept = false;
+    int firstMade = 0, count = 0;
+    const bool hasEnded = walk([&](GridWalk& grid, ShapeEdit& edit) {
+        GridWalk::End end = cancels ? grid.ended(true) : grid.ended();
+        isKept = end.isKept;
+        const GridWork work = std::exchange(edit.grid, {});
+        if (isKept) {
+            edit.isStored = optimizes && end.isAllMade;
+            if (edit.isStored) optimizeMorphs(end.shapes, (heldKeys & 2) != 0, &curves);
+            edit.shapes = std::move(end.shapes);
+            edit.follow(work.own, work.rate);
+            count = static_cast<int>(edit.shapes.size());
+            firstMade = work.adds ? static_cast<int>(work.own->shapes.size()) : 0;
+            edit.selected = count - 1;
+        } else if (end.undo.empty()) {
+            edit.bringBack(*work.own);
+            edit.rate = work.rate.reversed();
+        } else {  // as if it had been kept and undone: REDO brings it
+            edit.follow(work.own, work.rate);
+            edit.undo({ std::move(end.undo), edit.settings.SG_SHAPE_MORPH_MODE, 1.0f, edit.copy.strokes });
+        }
+        return true;
     });
     working.reset();
+    if (!hasEnded || !isKept) return;
+    const EngineGate::Visit visit(processor.gate);
+    processor.post(report::FlashGrid{});
+    for (int tile = firstMade; tile < count; ++tile) processor.post(report::TileMarked{ .tile = tile });
 }
 
 void GridSession::choose(int, int code) {
@@ -142,45 +165,44 @@ void GridSession::recall(const SG_ID& generator, const GridRequest& request, boo
     if (isOn(generator)) setCodes(wanted);
 }
 
-KELO_HOST_PARAM* GridSession::rateControlOf(const SG_ID& generator) const {
+int GridSession::rateControlOf(const SG_ID& generator) const {
     Engine_FX_Chain& chain = processor.fx_chain;
     const EngineGate::Visit visit(processor.gate);
     const SG* const sg = chain.get_modulator(generator);
-    if (sg == nullptr || (sg->settings.SG_SYNC != SgSync::bar && sg->settings.SG_SYNC != SgSync::midiShot))
-        return nullptr;
+    if (sg == nullptr || (sg->settings.SG_SYNC != SgSync::bar && sg->settings.SG_SYNC != SgSync::midiShot)) return -1;
     const int pair = numberBehind(sg->looks->SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
-    if (pair <= 0) return nullptr;
+    if (pair <= 0) return -1;
     const std::string tag = ":LFORATE" + std::to_string(pair);
-    for (const auto& control : chain.host.HOST_PARAMS) {
-        if (!control->HP_IS_CHOICE || control->HP_STEPS != rateSteps || control->HP_MASTER_INDEX < 0) continue;
-        const SG& master = *chain.MASTER_SG_CHAIN[static_cast<std::size_t>(control->HP_MASTER_INDEX)];
-        if (containsAnyCase(master.looks->SG_FINAL_LABEL, tag)) return control.get();
+    for (std::size_t place = 0; place < chain.host.HOST_PARAMS.size(); ++place) {
+        const KELO_HOST_PARAM& control = *chain.host.HOST_PARAMS[place];
+        if (!control.HP_IS_CHOICE || control.HP_STEPS != rateSteps || control.HP_MASTER_INDEX < 0) continue;
+        const SG& master = *chain.MASTER_SG_CHAIN[static_cast<std::size_t>(control.HP_MASTER_INDEX)];
+        if (containsAnyCase(master.looks->SG_FINAL_LABEL, tag)) return static_cast<int>(place);
     }
-    return nullptr;
+    return -1;
 }
 
 void GridSession::adaptRate() {
     if (!working) return;
-    KELO_HOST_PARAM* const rate = rateControlOf(*working);
-    int halvings = 0, choice = 0;
-    const bool hasChanged = walk([&](GridWalk& grid, ShapeEdit&) {
-        halvings = choice = (grid.request().halvings + 1) % 3;
-        if (rate == nullptr) return grid.setHalvings(halvings);
+    const int rate = rateControlOf(*working);
+    const float present = positionOf(processor, rate);
+    int choice = 0;
+    const bool hasChanged = walk([&](GridWalk& grid, ShapeEdit& edit) {
+        choice = (grid.request().halvings + 1) % 3;
+        if (rate < 0) return grid.setHalvings(choice);
         // The curve gets shorter by as much as the cycle does: what is heard keeps its tempo.
-        const auto* const present =
-            std::ranges::find(linkedRates, quantize_01(rate->position(), rateSteps), &LinkedRate::step);
-        const bool isLinked = present != std::end(linkedRates);
-        const LinkedRate& next = linkedRates[isLinked ? (present - std::begin(linkedRates) + 1) % 3 : 0];
-        halvings = isLinked ? next.halvings : grid.request().halvings;
+        const auto* const linked = std::ranges::find(linkedRates, quantize_01(present, rateSteps), &LinkedRate::step);
+        const bool isLinked = linked != std::end(linkedRates);
+        const LinkedRate& next = linkedRates[isLinked ? (linked - std::begin(linkedRates) + 1) % 3 : 0];
         choice = next.halvings == 0 ? 16 : next.halvings;
-        return grid.setHalvings(halvings) || true;
+        edit.rate = { rate, present, positionOfStep(next.step, rateSteps) };
+        ControlMove& sinceBegin = edit.grid.rate;
+        if (sinceBegin.control != rate || sinceBegin.to != present) sinceBegin = edit.rate;  // or since it was turned
+        sinceBegin.to = edit.rate.to;
+        if (isLinked) grid.setHalvings(next.halvings);
+        return true;
     });
-    if (!hasChanged) return;
-    const EngineGate::Visit visit(processor.gate);
-    if (rate != nullptr)
-        for (const LinkedRate& linked : linkedRates)
-            if (linked.halvings == choice % 16) rate->setFromEngine(positionOfStep(linked.step, rateSteps));
-    processor.post(report::GridRateChosen{ .choice = choice });
+    if (hasChanged) postTo(processor, report::GridRateChosen{ .choice = choice });
 }
 
 }  // namespace tovex

@@ -12,7 +12,6 @@
 namespace tovex {
 
 class KELOAudioProcessor;
-struct KELO_HOST_PARAM;
 struct ShapeEdit;
 
 class GridSession {
@@ -39,7 +38,7 @@ private:
     /// False when the work has ended meanwhile, as a preset ends it, or when `step` changes nothing.
     bool walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step);
     GridWalk walkOn(ShapeEdit& edit);
-    KELO_HOST_PARAM* rateControlOf(const SG_ID& generator) const;
+    int rateControlOf(const SG_ID& generator) const;  // place in HOST_PARAMS, -1 = none
 
     KELOAudioProcessor& processor;
     std::optional<SG_ID> working;

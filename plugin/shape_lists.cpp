@@ -1,6 +1,7 @@
 #include "plugin/shape_lists.h"
 
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
 
@@ -8,44 +9,83 @@
 
 namespace tovex {
 
-bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, UndoCopy undo,
-                  const std::function<bool(ShapeEdit&)>& change) {
-    if (processor.grid_session.isOn(generator)) processor.grid_session.finish(false, 0);
-    return changeShapesInGridEditor(processor, generator, undo, change);
+void ShapeEdit::follow(std::shared_ptr<const ShapeList> before, const ControlMove& rateBetween) {
+    auto history =
+        copy.history != nullptr ? std::make_shared<ShapeHistory>(*copy.history) : std::make_shared<ShapeHistory>();
+    history->AddPrevValue({ std::move(before), rateBetween });
+    copy.history = std::move(history);
+    copy.strokes = std::make_shared<StrokeHistory>();
 }
 
-bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator, UndoCopy undoCopy,
+bool ShapeEdit::step(ShapeList left, bool isForward) {
+    if (copy.history == nullptr) return false;
+    auto history = std::make_shared<ShapeHistory>(*copy.history);
+    const ShapeHistoryStep* const next = isForward ? history->nextRedo() : history->nextUndo();
+    if (next == nullptr) return false;
+    ShapeHistoryStep now{ std::make_shared<const ShapeList>(std::move(left)), next->rate };
+    isForward ? history->redo(now) : history->undo(now);
+    rate = isForward ? now.rate : now.rate.reversed();
+    bringBack(*now.list);
+    copy.history = std::move(history);
+    return true;
+}
+
+void ShapeEdit::bringBack(const ShapeList& list) {
+    shapes = list.shapes;
+    settings.SG_SHAPE_MORPH_MODE = list.morphMode;
+    morph = list.morph;
+    copy.strokes = list.strokes;
+}
+
+void reportShapeHistory(KELOAudioProcessor& processor, const SG& live) noexcept {
+    const bool isOn = live.grid.isOn();  // UNDO then ends it, and the own shapes are back
+    processor.post(
+        report::ShapeHistoryChanged{ .hasEarlier = isOn || (live.history != nullptr && live.history->undoCount() > 0),
+                                     .hasLater = !isOn && live.history != nullptr && live.history->redoCount() > 0 });
+}
+
+bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator,
+                  const std::function<bool(ShapeEdit&)>& change) {
+    if (processor.grid_session.isOn(generator)) processor.grid_session.finish(false, 0);
+    return changeShapesInGridEditor(processor, generator, [&change](ShapeEdit& edit) {
+        auto before = std::make_shared<const ShapeList>(edit.present());
+        if (!change(edit)) return false;
+        if (edit.joinsLastStep)
+            edit.copy.strokes = std::make_shared<StrokeHistory>();
+        else
+            edit.follow(std::move(before));
+        return true;
+    });
+}
+
+bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator,
                               const std::function<bool(ShapeEdit&)>& change) {
     Engine_FX_Chain& chain = processor.fx_chain;
     for (;;) {
         auto next = std::make_unique<SG>();  // and then what was there before, freed outside
-        std::unique_ptr<ShapeUndo> undo;
         std::uint32_t changesSoFar = 0;
         GeneratorCopy shown;  // for the editor, if it is open on this one
         bool isShown = false;
         {
             const EngineGate::Visit visit(processor.gate);
             const SG* const live = chain.get_modulator(generator);
-            if (live == nullptr || (undoCopy == UndoCopy::restore && live->undo_shapes == nullptr)) return false;
+            if (live == nullptr) return false;
             changesSoFar = live->shapeChanges;
             next->settings = live->settings;
             *next->looks = *live->looks;  // the editor's copy comes from this one
-            next->SG_LFO_SHAPE = undoCopy == UndoCopy::restore ? live->undo_shapes->shapes : live->SG_LFO_SHAPE;
-            if (undoCopy != UndoCopy::restore) next->grid = live->grid;
-            if (undoCopy == UndoCopy::restore) next->settings.SG_SHAPE_MORPH_MODE = live->undo_shapes->morphMode;
+            next->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
+            next->grid = live->grid;
+            next->strokes = live->strokes;
+            next->history = live->history;
             isShown = chain.isEdited(generator);
+            // Where it goes: the control that moves it may still be gliding there.
+            if (isShown) next->set_morph_position(chain.editor.MORPH_CHOSEN);
             shown.lastStroke = chain.editor.LAST_STROKE;
             shown.loads = chain.editor.LOADS;
         }
-        if (undoCopy == UndoCopy::store)
-            undo = std::make_unique<ShapeUndo>(next->SG_LFO_SHAPE, next->settings.SG_SHAPE_MORPH_MODE);
 
-        ShapeEdit edit{ next->SG_LFO_SHAPE, next->settings, next->grid, next->currentShape() };
+        ShapeEdit edit{ .copy = *next };
         if (!change(edit)) return false;
-        if (edit.undoShapes) {
-            undoCopy = UndoCopy::store;
-            undo = std::make_unique<ShapeUndo>(std::move(*edit.undoShapes), next->settings.SG_SHAPE_MORPH_MODE);
-        }
         next->Update_Morph();
         const int count = static_cast<int>(edit.shapes.size()), morphMode = edit.settings.SG_SHAPE_MORPH_MODE;
         std::unique_ptr<KELO_SHAPE_Store> previewed;
@@ -61,10 +101,6 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             if (live == nullptr) return false;
             if (live->shapeChanges != changesSoFar) continue;
             live->swapShapes(*next);
-            if (undoCopy == UndoCopy::keep)
-                std::swap(live->undo_shapes, next->undo_shapes);
-            else
-                live->undo_shapes = std::move(undo);
             live->settings.SG_SHAPE_MORPH_MODE = morphMode;
             const auto moveMorph = [&](float position) {
                 live->set_morph_position(position);
@@ -79,17 +115,19 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
                                  CommandPayload(std::move(previewed)) });
             } else if (isShown) {
                 shown.lists = ++processor.shape_lists;  // strokes on the old one may still be underway
-                if (edit.outdatesStrokes) processor.post(report::StrokesOutdated{});
                 processor.postGenerator(std::move(shown));
-                if (undoCopy != UndoCopy::keep)
-                    processor.post(report::ShapeUndoStored{ .isStored = undoCopy == UndoCopy::store });
+                reportShapeHistory(processor, *live);
             }
             if (edit.selected >= 0) chain.selectShape(*live, edit.selected);
             // The knob that moves it may have been turned since, and would take it away again.
             if (edit.morph) chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(live, InputSlot::morph, *edit.morph);
+            if (edit.rate.control >= 0) {
+                KELO_HOST_PARAM& rate = *chain.host.HOST_PARAMS[static_cast<std::size_t>(edit.rate.control)];
+                if (rate.position() == edit.rate.from) rate.setFromEngine(edit.rate.to);
+            }
             if (isShown)
                 for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
-            if (!edit.isPreview) processor.noteEdit();
+            if (edit.isStored) processor.noteEdit();
         }
         return true;
     }

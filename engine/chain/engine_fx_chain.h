@@ -157,9 +157,9 @@ public:
                                                         const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;
     /// Where the float parameter of a master stands, taken over at once; 0.5 when there is none.
     float get_HOST_PARAM_shape_morph(int master_index) noexcept;  // [audio]
-    /// Tells the host what the engine has moved. It may call back at once, so never inside the gate. A state restore calls
-    /// this on its own thread; the message thread's timer gives the time, and only there what is played becomes gestures.
-    /// [outside]
+    /// Tells the host what the engine has moved. It may call back at once, so never inside the gate. A state restore
+    /// calls this on its own thread; the message thread's timer gives the time, and only there what is played becomes
+    /// gestures. [outside]
     void HOST_PARAM_notify_host(std::optional<std::uint32_t> timerMs = std::nullopt);
 
     // --- MIDI map

@@ -1,12 +1,15 @@
 #include "engine/chain/preset.h"
 
 #include "engine/chain/label_tags.h"
+#include "engine/chain/preferences.h"
 #include "engine/chain/preset_locks.h"
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/text.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/grid_walk.h"
+#include "engine/shapes/morph_optimizer.h"
 #include "engine/shapes/sg_looks.h"
 
 #include <juce_core/juce_core.h>
@@ -23,16 +26,6 @@ SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
         if (sg->settings.SG_IS_CONNECTED_TO_MASTER && sg->settings.SG_VPG[KELO_VPG_PRESET] == presetSlot)
             return sg.get();
     return nullptr;
-}
-
-/// Of a generator whose curves are just being chosen, a file holds what closing the editor now would leave.
-void leaveGridEditor(SG& copy) {
-    if (!copy.grid.isOn()) return;
-    fast_Bezier curves;
-    GridWalk::End end = GridWalk(copy.SG_LFO_SHAPE, copy.grid, &curves, {}).ended();
-    copy.SG_LFO_SHAPE = std::move(end.shapes);
-    copy.grid = {};
-    copy.set_morph_position(end.morph);
 }
 
 }  // namespace
@@ -53,13 +46,43 @@ PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain
         copy->settings = live->settings;
         copy->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
         copy->grid = live->grid;
+        if (live->grid.isOn()) {
+            const auto slotOf = [&chain](int control) {
+                if (static_cast<std::size_t>(control) >= chain.host.HOST_PARAMS.size()) return -1;
+                const int moved = chain.host.HOST_PARAMS[static_cast<std::size_t>(control)]->HP_MASTER_INDEX;
+                return moved < 0
+                           ? -1
+                           : chain.MASTER_SG_CHAIN[static_cast<std::size_t>(moved)]->settings.SG_VPG[KELO_VPG_PRESET];
+            };
+            gridEditor = { controls.size(), slotOf(chain.editor.MORPH_SOURCE), slotOf(live->grid.rate.control),
+                           chain.morphAfterEditor(*live) };
+        }
         controls.push_back({ presetSlot, facing.SG_MODE < SgMode::seq, std::move(copy) });
+    }
+}
+
+void PresetSnapshot::leaveGridEditor(const GridEditor& open) const {
+    SG& curve = *controls[open.curve].live;
+    const ControlMove rate = curve.grid.rate;
+    fast_Bezier curves;
+    GridWalk::End end = GridWalk(curve.SG_LFO_SHAPE, curve.grid, &curves, {}).ended();
+    if (end.isAllMade && readPreference(Preference::autoOptimize)) optimizeMorphs(end.shapes, false, &curves);
+    if (!end.isKept) curve.settings.SG_SHAPE_MORPH_MODE = curve.grid.own->morphMode;
+    curve.SG_LFO_SHAPE = std::move(end.shapes);
+    curve.grid = {};
+    const int count = static_cast<int>(curve.SG_LFO_SHAPE.size());
+    const float morph = open.morph.value_or(positionOfStep(quantize_01(end.morph, count), count));
+    curve.set_morph_position(morph);
+    for (const Control& control : controls) {
+        float& position = control.live->settings.SG_GUI_POS_CURRENT_IN;
+        if (control.presetSlot == open.morphSlot) position = morph;
+        if (control.presetSlot == open.rateSlot && !end.isKept && position == rate.to) position = rate.from;
     }
 }
 
 void PresetSnapshot::writeTo(juce::XmlElement& parent, int guiHeight, bool withHeader) const {
     if (!hasMasters) return;
-    for (const Control& control : controls) leaveGridEditor(*control.live);
+    if (gridEditor) leaveGridEditor(*gridEditor);
     auto& data = *parent.createNewChildElement("Preset_Data");
     data.setAttribute("SHO", 1);  // compact keys
     if (guiHeight > 0) data.setAttribute("GUIH", guiHeight);

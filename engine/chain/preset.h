@@ -6,6 +6,7 @@
 #include "engine/shapes/sg_preset.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace tovex {
@@ -31,7 +32,16 @@ private:
         bool hasShape;
         std::unique_ptr<SG> live;
     };
+    /// The grid editor is at work: what a file holds is what closing the shape editor now would leave.
+    struct GridEditor {
+        std::size_t curve;                  // which control it works on
+        int morphSlot = -1, rateSlot = -1;  // preset slots of the controls that it moves
+        std::optional<float> morph;         // where the first one stays, whatever shape is the last
+    };
+    void leaveGridEditor(const GridEditor& open) const;
+
     std::vector<Control> controls;
+    std::optional<GridEditor> gridEditor;
     PresetHeader header;
     bool hasMasters;
 };

@@ -7,16 +7,17 @@
 namespace tovex {
 
 /// Values that an owner had before its changes. The value it holds now stands in neither list.
-template <typename Value>
+template <typename Value, std::size_t mostSteps = 169>
 class ChangesManager {
 public:
-    static constexpr std::size_t capacity = 169;  // of each list; the oldest entry makes room
+    static constexpr std::size_t capacity = mostSteps;  // of each list; the oldest entry makes room
 
     /// Before a change: remembers the value that is about to go. What had been undone can't be redone any more.
     void AddPrevValue(Value value) {
-        redoList.clear();
+        dropRedo();
         remember(undoList, std::move(value));
     }
+    void dropRedo() noexcept { redoList.clear(); }
     /// Steps back or forward. False, and nothing changes, at the end of the list.
     bool undo(Value& current) { return step(undoList, redoList, current); }
     bool redo(Value& current) { return step(redoList, undoList, current); }

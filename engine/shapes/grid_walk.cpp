@@ -59,17 +59,18 @@ void GridWalk::composeOwn() {
     compose(request());
 }
 
-/// The one that sounds already if this code is being heard: a click keeps exactly that.
 int GridWalk::variantFor(int level, int code) {
     if (level < grid::morph || grid::patternOf(code) == 0) return 0;
-    const int heard = work.previewedCode != -1 ? work.previewedCode : codeOf(working(), level);
-    const int variant = working().eS[grid::variant];
-    return heard == code && variant > 0 ? variant : random(grid::variantCount) + 1;
+    int& variant = work.variants[code];
+    if (variant == 0) variant = random(grid::variantCount) + 1;
+    return variant;
 }
 
-bool GridWalk::begin(float morph, bool adds, int tempo, int rateStep) {
-    if (adds && shapes.size() >= static_cast<std::size_t>(SG::maxShapes)) return false;
-    work = { std::make_shared<GridWork::Own>(GridWork::Own{ std::move(shapes), morph }), adds };
+bool GridWalk::begin(ShapeList own, bool adds, int tempo, int rateStep) {
+    if (adds && own.shapes.size() >= static_cast<std::size_t>(SG::maxShapes)) return false;
+    work = {};
+    work.own = std::make_shared<const ShapeList>(std::move(own));
+    work.adds = adds;
     Shape fresh;
     fresh.eS[grid::isGridShape] = 1;
     fresh.eS[grid::tempo] = tempo;
@@ -159,8 +160,8 @@ bool GridWalk::setCodes(const GridRequest& wanted) {
     for (int level = grid::style; level <= grid::morph; ++level)
         codeOf(working(), level) = wanted.codes[static_cast<std::size_t>(level)];
     working().eS[grid::currentLevel] = std::clamp<int>(wanted.level, grid::style, grid::random);
-    const bool hasThird = wanted.level >= grid::morph && grid::patternOf(wanted.codes[2]) != 0;
-    work.chosenVariant = !hasThird ? 0 : wanted.variant > 0 ? wanted.variant : random(grid::variantCount) + 1;
+    if (wanted.variant > 0) work.variants[wanted.codes[2]] = wanted.variant;
+    work.chosenVariant = variantFor(wanted.level, wanted.codes[2]);
     show(none, 0);
     composeOwn();
     return true;
@@ -201,10 +202,12 @@ GridWalk::End GridWalk::ended(bool cancels) const {
     if (cancels) {
         end.shapes = work.own->shapes;
         end.morph = work.own->morph;
+        end.isKept = end.isAllMade = false;
         end.undo = made(true);
         return end;
     }
     end.undo = work.own->shapes;
+    end.isAllMade = !work.adds;
     if (work.adds) end.shapes = work.own->shapes;
     for (Shape& shape : made(false))
         if (end.shapes.size() < static_cast<std::size_t>(SG::maxShapes)) end.shapes.push_back(std::move(shape));

@@ -17,8 +17,8 @@ public:
     GridWalk(Shapes& shapesToChange, GridWork& workInProgress, fast_Bezier* reader, std::function<int(int)> draw)
         : shapes(shapesToChange), work(workInProgress), curves(reader), random(std::move(draw)) {}
 
-    /// False when the new shape would find no room beside the own ones.
-    bool begin(float morph, bool adds, int tempo, int rateStep);
+    /// `own` is what the shapes are so far. False when the new shape would find no room beside them.
+    bool begin(ShapeList own, bool adds, int tempo, int rateStep);
 
     // While the work is in progress. False when nothing has changed.
     bool choose(int code);
@@ -34,10 +34,12 @@ public:
     GridRequest request() const { return requestOf(shapes.back()); }
     static GridRequest requestOf(const KELO_SHAPE_Store& shape);
 
-    /// What is there when the work ends, and what UNDO brings back then.
+    /// What is there when the work ends, and what UNDO, or REDO after CANCEL, brings back then.
     struct End {
         Shapes shapes, undo;
         float morph = 1.0f;
+        bool isKept = true;
+        bool isAllMade = true;  // no own shape is among them: those are never optimized
     };
     End ended(bool cancels) const;
     /// As the button of the screen ends it now: it cancels until a style has been chosen.

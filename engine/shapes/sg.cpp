@@ -138,6 +138,7 @@ SG::SG(const SG& source)
       looks(std::make_unique<SG_Looks>(*source.looks)),
       SG_LFO_SHAPE(source.SG_LFO_SHAPE),
       grid(source.grid),
+      strokes(source.strokes),
       to_delete(source.to_delete) {
     Update_Morph();
 }
@@ -202,12 +203,17 @@ void SG::swapShapes(SG& prepared) noexcept {
     std::swap(SG_LFO_MORPH_START, prepared.SG_LFO_MORPH_START);
     std::swap(SG_LFO_MORPH_END, prepared.SG_LFO_MORPH_END);
     std::swap(SG_LFO_SHAPE_MORPHED, prepared.SG_LFO_SHAPE_MORPHED);
-    std::swap(undo_shapes, prepared.undo_shapes);
+    swapHistory(prepared);
     ++shapeChanges;
     for (SG* generator : { this, &prepared }) {
         generator->settings.fast_case = -1;
         generator->morph_dirty = true;
     }
+}
+
+void SG::swapHistory(SG& prepared) noexcept {
+    std::swap(strokes, prepared.strokes);
+    std::swap(history, prepared.history);
 }
 
 void SG::setShapeSpeed(int index, float speed) noexcept {

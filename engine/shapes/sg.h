@@ -30,10 +30,7 @@ struct SgMode {
 };
 struct SgSync {
     enum { none, seconds, bar, midiShot, note };
-};  // 5 to 9 run free
-struct MorphMode {
-    enum { nearest, eased, linear };
-};
+};                                      // 5 to 9 run free
 inline constexpr int showsAsCurve = 5;  // an SG_GUI_SHOWS_AS: the control draws its curve
 struct PencilMode {
     enum { point, line, decay, attack, step, block };
@@ -169,12 +166,6 @@ inline bool isSelector(const SG_Settings& settings) noexcept {
     return settings.SG_GUI_SHOWS_AS == 2 || settings.SG_GUI_SHOWS_AS == 3;
 }
 
-/// All shapes of a generator as they were before a change, and how they melted into each other.
-struct ShapeUndo {
-    std::vector<KELO_SHAPE_Store> shapes;
-    int morphMode = MorphMode::eased;
-};
-
 class SG;
 
 /// One shape of a generator as the editor has drawn it, with all that the engine needs to play it at once. Made where
@@ -214,9 +205,10 @@ public:
     /// The shape that editors show and change: the nearest one to the morph position, and the last one while the grid
     /// editor works. 0 without shapes.
     int currentShape() const noexcept;
-    /// Trades the shapes, the undo copy and all that Update_Morph made of them. So new shapes can be prepared in a
+    /// Trades the shapes, their history and all that Update_Morph made of them. So new shapes can be prepared in a
     /// generator of their own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
     void swapShapes(SG& prepared) noexcept;
+    void swapHistory(SG& prepared) noexcept;              // [audio]
     void setShapeSpeed(int index, float speed) noexcept;  // [audio]
     /// Trades one shape; what the grid editor knows of it stays. False, and nothing changes, when the list has another
     /// length meanwhile. [audio]
@@ -240,6 +232,8 @@ public:
     const std::unique_ptr<SG_Looks> looks;                               // never null
     std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;                          // up to maxShapes, in morph order
     GridWork grid;                                                       // belongs to this list
+    std::shared_ptr<StrokeHistory> strokes;                              // on this list; null until an editor shows it
+    std::shared_ptr<const ShapeHistory> history;                         // other lists; null if there are none
     std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // pairs of neighbours with as many segments
     KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
     float morph_cache_position = -1.0f;  // for which SG_LFO_SHAPE_MORPHED was built
@@ -248,7 +242,6 @@ public:
     std::uint32_t shapeChanges = 0;  // raised by every stroke and swap: shapes prepared before it are out of date
 
     std::unique_ptr<KELO_SHAPE_Store> display_shape;  // left by an effect; the knob update takes it
-    std::unique_ptr<ShapeUndo> undo_shapes;           // null: nothing to bring back
     bool to_delete = false;
 };
 

@@ -98,7 +98,10 @@ void SG_PresetValues::applyTo(SG& target, bool with_midi) noexcept {
         if (isTaken(key.preset)) copyKey(key, *prepared, target);
     target.settings.SG_GUI_POS_CURRENT_OUT = target.settings.SG_GUI_POS_FOLLOW_OUT =
         target.settings.SG_GUI_POS_CURRENT_IN;
-    if (hasShapes) target.swapShapes(*prepared);
+    if (hasShapes)
+        target.swapShapes(*prepared);
+    else
+        target.swapHistory(*prepared);  // a load ends it in any case
 }
 
 void fill_XML_this_PRESET(juce::XmlElement& element, const SG& live, bool has_shape) {

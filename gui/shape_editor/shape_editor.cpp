@@ -2,6 +2,7 @@
 
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
@@ -85,15 +86,14 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     if (!isSame || isLoaded) {
         isUnsent = false;
         lastStrokeOf.fill(0);
-        forgetHistory();
         CURVE_GL->resetView();
     }
+    const bool hasOtherStrokes = takeStrokes(*generator);
     const int index = generator->currentShape();
     const bool isOtherShape = !isSame || isLoaded || std::exchange(editedIndex, index) != index;
     editedIndex = index;
-    if (isOtherShape && isSame) forgetHistory();
     if (isOtherShape) CURVE_GL->showMorph(nullptr);
-    loadEditedShape(!isOtherShape);
+    loadEditedShape(!isOtherShape && !hasOtherStrokes);
     CURVE_GL->followGenerator(*generator);
     LOAD->update_SG_Current(generator);
     PROPS->update_SG_Current(generator);
@@ -101,21 +101,28 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     resized();
 }
 
+/// What has been drawn on a list is kept with it. Whether the copy is another list than the one before.
+bool KELO_SG_EDITOR_COMMON::takeStrokes(SG& generator) {
+    if (generator.strokes == nullptr) generator.strokes = std::make_shared<StrokeHistory>();
+    auto& present = CURVE_GL->tools.sheet.strokes;
+    if (present == generator.strokes) return false;
+    CURVE_GL->tools.endGesture();  // belongs to the old one
+    present = generator.strokes;
+    return true;
+}
+
 /// Takes the edited shape from the copy. When it comes in place of the one that was being drawn, UNDO leads back.
 void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
     const KELO_SHAPE_Store* const shape = editedStore();
     if (shape == nullptr) return;
     CurveTools& tools = CURVE_GL->tools;
-    const KELO_SHAPE wanted = drawableFrom(*shape);
-    if (asEdit && isSameCurve(wanted, tools.sheet.editedShape)) return;
+    if (asEdit && isSameCurve(drawableFrom(*shape), tools.sheet.editedShape)) return;
     ++shownShape;
-    const KELO_SHAPE* const before = tools.sheet.undoLists.nextUndo();
-    if (!asEdit)
-        tools.load(*shape);
-    else if (before != nullptr && isSameCurve(wanted, *before))
-        tools.undo();  // an undone action on all shapes has brought it back: one step back, not a new one forward
-    else
+    if (asEdit && !isGridShape())
         tools.replace(*shape);
+    else
+        tools.load(*shape);
+    tools.sheet.place = editedIndex;
     tools.sheet.shapeChanged = tools.sheet.undoPointStored = false;  // the engine has it already
     CURVE_GL->shapeHasChanged();
 }
@@ -134,15 +141,20 @@ bool KELO_SG_EDITOR_COMMON::hasNewerStroke(int index, int lastStroke) const noex
 void KELO_SG_EDITOR_COMMON::reset_SG_SHAPE_SELECT() {
     if (SG_Current == nullptr) return;
     sendEdit();
-    if (const int index = SG_Current->currentShape(); std::exchange(editedIndex, index) != index) {
-        if (!CURVE_GL->showsMorph()) forgetHistory();
+    if (const int index = SG_Current->currentShape(); std::exchange(editedIndex, index) != index)
         loadEditedShape(false);
-    }
     CURVE_GL->tools.functions.functionRepeatLevel = -1;
     CURVE_GL->followGenerator(*SG_Current);
     PROPS->reset_SG_SHAPE_SELECT();
     LOAD->reset_SG_SHAPE_SELECT();
     resized();
+}
+
+void KELO_SG_EDITOR_COMMON::selectShape(int index) {
+    SG_Current->set_morph_position(positionOfStep(index, static_cast<int>(SG_Current->SG_LFO_SHAPE.size())));
+    reset_SG_SHAPE_SELECT();
+    endMorph();
+    PROPS->selectShape(index);
 }
 
 void KELO_SG_EDITOR_COMMON::showMorph(std::unique_ptr<KELO_SHAPE_Store> shape) {
@@ -151,10 +163,6 @@ void KELO_SG_EDITOR_COMMON::showMorph(std::unique_ptr<KELO_SHAPE_Store> shape) {
 
 void KELO_SG_EDITOR_COMMON::endMorph() {
     CURVE_GL->showMorph(nullptr);
-}
-
-void KELO_SG_EDITOR_COMMON::forgetHistory() {
-    CURVE_GL->tools.sheet.undoLists.Clear();
 }
 
 void KELO_SG_EDITOR_COMMON::flash(ViewFlash kind) {
@@ -169,9 +177,9 @@ void KELO_SG_EDITOR_COMMON::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record)
     CURVE_GL->showLive(record);
 }
 
-void KELO_SG_EDITOR_COMMON::setUndoStored(bool on) {
-    multi_undo_stored = on;
-    hasDeclinedUndo = false;
+void KELO_SG_EDITOR_COMMON::setLists(bool earlier, bool later) {
+    hasEarlierList = earlier;
+    hasLaterList = later;
 }
 
 bool KELO_SG_EDITOR_COMMON::isInGesture() const noexcept {
@@ -189,7 +197,7 @@ void KELO_SG_EDITOR_COMMON::setFade(float level) {
 
 void KELO_SG_EDITOR_COMMON::takeEdit() {
     CurveSheet& sheet = CURVE_GL->tools.sheet;
-    if (std::exchange(sheet.undoPointStored, false)) forgetShapeUndo();
+    if (std::exchange(sheet.undoPointStored, false)) finishStroke(true);
     if (!std::exchange(sheet.shapeChanged, false) || editedStore() == nullptr) return;
     const auto index = static_cast<std::size_t>(editedIndex);
     const KELO_SHAPE_Store drawn(&sheet.editedShape);
@@ -209,18 +217,19 @@ void KELO_SG_EDITOR_COMMON::setSpeed(int shape, float speed) {
     const auto index = static_cast<std::size_t>(shape);
     if (SG_Current == nullptr || index >= SG_Current->SG_LFO_SHAPE.size()) return;
     sendEdit();
-    SG_Current->SG_LFO_SHAPE[index].speed = speed;
+    KELO_SHAPE_Store& changed = SG_Current->SG_LFO_SHAPE[index];
+    if (shape != editedIndex) CURVE_GL->tools.sheet.strokes->AddPrevValue({ shape, drawableFrom(changed) });
+    changed.speed = speed;
     lastStrokeOf[index] = ++strokes;
     post(command::SetShapeSpeed{ SG_Current->settings, shape, speed, strokes, loadCount, listCount });
-    if (shape != editedIndex) return;
-    loadEditedShape(true);
-    forgetShapeUndo();  // UNDO takes the speed back first
+    if (shape == editedIndex) loadEditedShape(true);
+    finishStroke(true);
 }
 
-/// The last action is one on this curve, and the host hears that there is something to save.
-void KELO_SG_EDITOR_COMMON::forgetShapeUndo() {
-    multi_undo_stored = false;
-    if (SG_Current != nullptr) post(command::ForgetShapeUndo{ SG_Current->settings });
+/// The host hears that there is something to save. After a new stroke, REDO leads nowhere.
+void KELO_SG_EDITOR_COMMON::finishStroke(bool isNew) {
+    if (isNew) hasLaterList = false;
+    if (SG_Current != nullptr) post(command::FinishStroke{ SG_Current->settings, loadCount, listCount, isNew });
 }
 
 void KELO_SG_EDITOR_COMMON::sendEdit() {

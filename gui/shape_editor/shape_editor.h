@@ -33,11 +33,10 @@ public:
     void showMorph(std::unique_ptr<KELO_SHAPE_Store> shape);
     void endMorph();
     void reset_SG_SHAPE_SELECT();  // the morph position has changed
-    void forgetHistory();
     void flash(ViewFlash kind);
     void armZoom(float from, float to, bool byWheel);  // shows this part of the cycle, 0..1
     void showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record);
-    void setUndoStored(bool on);  // the engine keeps a copy of all shapes as they were
+    void setLists(bool earlier, bool later);  // whether the engine can bring others back
 
     /// While it holds, the main panel keeps copies and shapes back.
     bool isInGesture() const noexcept;
@@ -67,15 +66,19 @@ private:
 
     const KELO_SHAPE_Store* editedStore() const noexcept;
     bool isGridShape() const noexcept;  // made by the grid editor, which then takes the curve's place
+    bool takeStrokes(SG& generator);
+    void selectShape(int index);
     void loadEditedShape(bool asEdit);
     void takeEdit();  // after every change of the curve
     void setSpeed(int shape, float speed);
-    void forgetShapeUndo();
+    void finishStroke(bool isNew);
     void finishEdit();  // ends the gesture and sends its result
 
     void setMode(int command);
     void apply(ShapeFunction function);
     void undo();
+    void redo();
+    bool stepThroughStrokes(bool isForward);
     void askToUndoAll();
     void copy();
     void paste();
@@ -95,7 +98,7 @@ private:
     std::array<int, SG::maxShapes> lastStrokeOf{};
     bool isUnsent = false;
     double sentMs = 0.0;
-    bool multi_undo_stored = false, hasDeclinedUndo = false;
+    bool hasEarlierList = false, hasLaterList = false;
     bool isOpening = true, wasKnobHeld = false;
     bool hadKeyboard = false, hasLostKeys = false;  // held keys count again once all are up
     float split_ratio = 0.75f;

@@ -90,8 +90,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::undo:
             return undo();
         case C::redo:
-            tools.redo();
-            return CURVE_GL->editedByCommand();
+            return redo();
         case C::optimizeMorphs:
             if (context.keys.isShiftDown()) return chopAllOnGrid();
             finishEdit();
@@ -156,18 +155,39 @@ void KELO_SG_EDITOR_COMMON::apply(ShapeFunction function) {
 // --- Back and forth
 
 void KELO_SG_EDITOR_COMMON::undo() {
+    if (stepThroughStrokes(false)) return;
+    if (hasEarlierList) return askToUndoAll();
+    CURVE_GL->flash(ViewFlash::refused);
+}
+
+void KELO_SG_EDITOR_COMMON::redo() {
+    if (stepThroughStrokes(true)) return;
+    if (hasLaterList && SG_Current != nullptr) return post(command::UndoShapes{ SG_Current->settings, true });
+    CURVE_GL->flash(ViewFlash::refused);
+}
+
+/// To the next stroke, on whatever shape of the list it is. False when there is none.
+bool KELO_SG_EDITOR_COMMON::stepThroughStrokes(bool isForward) {
+    finishEdit();
     CurveTools& tools = CURVE_GL->tools;
-    const bool isAtEnd = tools.sheet.undoLists.undoCount() == 0;
-    if (multi_undo_stored && (isAtEnd || !hasDeclinedUndo)) return askToUndoAll();
-    tools.undo();
+    for (;;) {
+        const DrawnShape* const stroke = isForward ? tools.sheet.strokes->nextRedo() : tools.sheet.strokes->nextUndo();
+        if (stroke == nullptr || SG_Current == nullptr) return false;
+        if (stroke->place != editedIndex || CURVE_GL->showsMorph()) selectShape(stroke->place);
+        const KELO_SHAPE before = tools.sheet.editedShape;
+        isForward ? tools.redo() : tools.undo();
+        // A stroke that the engine had to refuse, since the list was changing, has left nothing to take back.
+        if (!isSameCurve(before, tools.sheet.editedShape)) break;
+    }
     CURVE_GL->editedByCommand();
+    finishStroke(false);
+    return true;
 }
 
 void KELO_SG_EDITOR_COMMON::askToUndoAll() {
     context.prompts.confirm(*this, juce::translate("Undo Last Action on Multiple Shapes?"),
                             juce::translate("Press OK to undo the action globally on all shapes."), [this](bool isOk) {
-                                hasDeclinedUndo = !isOk;  // UNDO then goes on with the curve alone
-                                if (isOk && multi_undo_stored && SG_Current != nullptr)
+                                if (isOk && hasEarlierList && SG_Current != nullptr)
                                     post(command::UndoShapes{ SG_Current->settings });
                             });
 }

@@ -253,8 +253,7 @@ void KELO_SG_EDITOR_PROPS::deleteClosedShape() {
     requestCopy();  // comes also if the engine has another list by now, and refuses
 }
 
-void KELO_SG_EDITOR_PROPS::selectShape() {
-    const int shape = tiles.strip.clicked_index;
+void KELO_SG_EDITOR_PROPS::selectShape(int shape) {
     if (!isGridShape() && shape >= 0 && shape < tiles.count())
         tell(command::SelectShape{ current_sg->settings, shape });
 }
@@ -363,9 +362,9 @@ void KELO_SG_EDITOR_PROPS::handleCommandMessage(int command) {
         case C::deleteTile:
             return deleteClosedShape();
         case C::tilePicked:
-            return selectShape();
+            return selectShape(tiles.strip.clicked_index);
         case C::tileMenu:
-            selectShape();
+            selectShape(tiles.strip.clicked_index);
             return askWhatToDelete();
         case C::tileRate:
             return sendRates();

@@ -33,6 +33,7 @@ public:
     void heardSettings(int count);          // the copy that comes now contains so many changes of settings
     bool isCopyBehind() const noexcept { return settingsHeard < settingsTold; }  // it lacks some that are underway
     void requestCopy();
+    void selectShape(int shape);
     void reset_SG_SHAPE_SELECT();           // its morph position has changed
     void update_visible_elements();         // the browser opens or closes, or the shape is now made by the grid editor
     void shapeChanged(int index);           // of the copy: its tile shows it
@@ -90,7 +91,6 @@ private:
     void flashAfter(int command);
     void addShape(bool isFlat);
     void deleteClosedShape();
-    void selectShape();
     void askWhatToDelete();
     void confirmDeletion(int choice, int shape, int count);
 

@@ -31,6 +31,26 @@ void drawShape(Processor& processor, const command::DrawShape& command, COMMAND_
     processor.noteEdit();
 }
 
+void finishStroke(Processor& processor, const command::FinishStroke& command) {
+    std::shared_ptr<const ShapeHistory> history;  // and then the one before, freed outside
+    const auto visit = [&](auto&& action) {
+        const EngineGate::Visit inside(processor.gate);
+        SG* const sg = targetOf(processor, command);
+        if (sg != nullptr) action(*sg);
+        return sg != nullptr;
+    };
+    if (!visit([&](const SG& sg) { history = sg.history; })) return;
+    if (command.isNew && history != nullptr && history->redoCount() > 0) {
+        auto shorter = std::make_shared<ShapeHistory>(*history);
+        shorter->dropRedo();
+        history = std::move(shorter);
+        visit([&](SG& sg) {
+            std::swap(sg.history, history);
+            reportShapeHistory(processor, sg);
+        });
+    }
+}
+
 void setShapeSpeed(Processor& processor, const command::SetShapeSpeed& command) {
     const EngineGate::Visit visit(processor.gate);
     SG* const sg = targetOf(processor, command);
@@ -46,7 +66,7 @@ void setShapeSpeed(Processor& processor, const command::SetShapeSpeed& command) 
 void loadShape(Processor& processor, const command::LoadShape& command, COMMAND_POST& record) {
     const auto* const loaded = record.payload.get<KELO_SHAPE_Store>();
     if (loaded == nullptr) return;
-    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         const auto place = static_cast<std::size_t>(command.shape);
         if (place >= edit.shapes.size()) return false;
         edit.shapes[place] = *loaded;
@@ -61,6 +81,7 @@ void loadShape(Processor& processor, const command::LoadShape& command, COMMAND_
 
 constexpr CommandRow rows[] = {
     inEngineInOrder<drawShape>(),
+    inService<finishStroke>(),
     inService<setShapeSpeed>(),
     inService<loadShape>(),
 };

@@ -79,19 +79,19 @@ void setCodes(Processor& processor, const command::SetGridCodes& command) {
 // --- Morphs, whoever has drawn their shapes
 
 void optimize(Processor& processor, const command::OptimizeMorphs& command) {
-    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.shapes.size() < 2) return false;
         fast_Bezier curves;
         optimizeMorphs(edit.shapes, (command.heldKeys & 2) != 0, &curves);
-        return edit.outdatesStrokes = true;
+        return true;
     });
 }
 
 void simplify(Processor& processor, const command::SimplifyMorphs& command) {
-    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.shapes.size() < 2) return false;
         simplifyFlatShapes(edit.shapes);
-        return edit.outdatesStrokes = true;
+        return true;
     });
 }
 

@@ -64,7 +64,7 @@ void openShapeEditor(Processor& processor, const command::OpenShapeEditor& comma
             true, { command.generator.ID_RK, command.generator.ID_LV, 0, command.generator.ID_SG });
         sg->settings.SG_PENCIL_MODE = copy.sg->settings.SG_PENCIL_MODE;
         processor.postGenerator(std::move(copy));
-        processor.post(report::ShapeUndoStored{ .isStored = sg->undo_shapes != nullptr });
+        reportShapeHistory(processor, *sg);
         chain.selectShape(*sg, sg->currentShape());
         if (command.zoomFrom > 0.0f || command.zoomTo < 1.0f)
             processor.post(report::ZoomWindow{
@@ -111,7 +111,7 @@ void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& com
         }
         chain.Enable_SG_EDITOR_SGC_Prop(false, noGenerator);
         processor.post(report::ShapeEditorClosed{});
-        processor.post(report::ShapeUndoStored{});
+        processor.post(report::ShapeHistoryChanged{});
     }
     if (moved) processor.keepKnobStep(*moved);
     // The snapshots of a morph that is being made show what has been drawn.
@@ -128,12 +128,6 @@ void selectShape(Processor& processor, const command::SelectShape& command) {
     SG* const sg = processor.fx_chain.get_modulator(command.generator);
     if (sg == nullptr || static_cast<std::size_t>(command.shape) >= sg->SG_LFO_SHAPE.size()) return;
     processor.fx_chain.selectShape(*sg, command.shape);
-}
-
-void forgetShapeUndo(Processor& processor, const command::ForgetShapeUndo& command) {
-    std::unique_ptr<ShapeUndo> forgotten;
-    const EngineGate::Visit visit(processor.gate);
-    if (SG* const sg = processor.fx_chain.get_modulator(command.generator)) forgotten = std::move(sg->undo_shapes);
 }
 
 void refreshTiles(Processor& processor, const command::RefreshTiles& command) {
@@ -218,7 +212,6 @@ constexpr CommandRow rows[] = {
     inService<sendGenerator>(),
     inService<closeShapeEditor>(),
     inService<selectShape>(),
-    inService<forgetShapeUndo>(),
     inService<refreshTiles>(),
     inEngineInOrder<setMorphMode>(),
     inEngine<setPencil>(),

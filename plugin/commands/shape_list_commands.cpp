@@ -32,7 +32,6 @@ void insertBehind(ShapeEdit& edit, int after, Shape shape) {
               place = after < 0 ? std::min(1, count) : std::min(after, count - 1) + 1;
     edit.shapes.insert(edit.shapes.begin() + place, std::move(shape));
     edit.selected = place;
-    edit.outdatesStrokes = true;
 }
 
 // --- From the menu of a curve
@@ -40,7 +39,7 @@ void insertBehind(ShapeEdit& edit, int after, Shape shape) {
 void insertShape(Processor& processor, const command::InsertShape& command, COMMAND_POST& record) {
     const auto* const shape = record.payload.get<Shape>();
     if (shape == nullptr) return;
-    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.isFull()) return false;
         insertBehind(edit, command.after, *shape);
         return true;
@@ -48,20 +47,20 @@ void insertShape(Processor& processor, const command::InsertShape& command, COMM
 }
 
 void removeShape(Processor& processor, const command::RemoveShape& command) {
-    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         const int count = static_cast<int>(edit.shapes.size());
         if (count < 2) return false;
         edit.shapes.erase(edit.shapes.begin() + std::clamp(command.shape, 0, count - 1));
-        return edit.outdatesStrokes = true;
+        return true;
     });
 }
 
 void startWithShape(Processor& processor, const command::StartWithShape& command, COMMAND_POST& record) {
     const auto* const shape = record.payload.get<Shape>();
     if (shape == nullptr) return;
-    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         edit.shapes.assign(1, *shape);
-        return edit.outdatesStrokes = true;
+        return true;
     });
 }
 
@@ -76,12 +75,11 @@ bool reorder(ShapeEdit& edit, std::span<const std::uint8_t> order) {
         sorted.push_back(std::move(edit.shapes[static_cast<std::size_t>(from)]));
     }
     edit.shapes = std::move(sorted);
-    edit.outdatesStrokes = true;
     return !edit.shapes.empty();
 }
 
 void reverseShapes(Processor& processor, const command::ReverseShapes& command) {
-    changeShapes(processor, command.generator, UndoCopy::keep, [](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [](ShapeEdit& edit) {
         std::vector<std::uint8_t> order(edit.shapes.size());
         std::iota(order.rbegin(), order.rend(), std::uint8_t{ 0 });
         return reorder(edit, order);
@@ -91,19 +89,19 @@ void reverseShapes(Processor& processor, const command::ReverseShapes& command) 
 void scaleShapes(Processor& processor, const command::ScaleShapes& command) {
     if (!std::isfinite(command.scale) || !std::isfinite(command.centre)) return;
     const auto scaled = [&](float y) { return clamp01(command.scale * y + (1.0f - command.scale) * command.centre); };
-    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         for (Shape& shape : edit.shapes)
             for (auto& segment : shape.segments) segment.y1 = scaled(segment.y1), segment.y2 = scaled(segment.y2);
-        return edit.outdatesStrokes = true;
+        return true;
     });
 }
 
 /// Two shapes in place of all others, which melt into each other evenly.
 void startWithPair(Processor& processor, const SG_ID& generator, Shape first, Shape second) {
-    changeShapes(processor, generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, generator, [&](ShapeEdit& edit) {
         edit.shapes = { first, second };
         edit.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
-        return edit.outdatesStrokes = true;
+        return true;
     });
 }
 
@@ -146,7 +144,7 @@ void createBasicRetime(Processor& processor, const command::CreateBasicRetime& c
 void replaceShapes(Processor& processor, const command::ReplaceShapes& command, COMMAND_POST& record) {
     const auto* const source = record.payload.get<SG>();
     if (source == nullptr || source->SG_LFO_SHAPE.empty()) return;
-    changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         edit.shapes = source->SG_LFO_SHAPE;
         if (edit.shapes.size() > SG::maxShapes) edit.shapes.resize(SG::maxShapes);
         for (int i = 0; i < static_cast<int>(edit.shapes.size()); ++i) edit.flashes.push_back(i);
@@ -155,7 +153,7 @@ void replaceShapes(Processor& processor, const command::ReplaceShapes& command, 
 }
 
 void addShape(Processor& processor, const command::AddShape& command) {
-    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.isFull()) return false;
         const bool isFlat = command.isFlat || edit.shapes.empty();
         const float height = std::isfinite(command.height) ? clamp01(command.height) : 0.5f;
@@ -169,7 +167,7 @@ void addShape(Processor& processor, const command::AddShape& command) {
 void addKeepingCurrent(Processor& processor, const command::AddKeepingCurrent& command, COMMAND_POST& record) {
     const auto* const shape = record.payload.get<Shape>();
     if (shape == nullptr) return;
-    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.isFull()) return false;
         Shape next = *shape;
         if (!edit.shapes.empty()) std::swap(next, edit.shapes[static_cast<std::size_t>(edit.current)]);
@@ -182,7 +180,7 @@ void addKeepingCurrent(Processor& processor, const command::AddKeepingCurrent& c
 void appendShape(Processor& processor, const command::AppendShape& command, COMMAND_POST& record) {
     const auto* const shape = record.payload.get<Shape>();
     if (shape == nullptr) return;
-    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.isFull()) return false;
         insertBehind(edit, SG::maxShapes, *shape);
         edit.flashes = { edit.selected };
@@ -191,29 +189,37 @@ void appendShape(Processor& processor, const command::AppendShape& command, COMM
 }
 
 void deleteShape(Processor& processor, const command::DeleteShape& command) {
-    // In the grid editor what was chosen can go again; its own UNDO comes at the end.
-    const bool isInGridEditor = processor.grid_session.isOn(command.generator);
-    const auto undo = command.storesUndo && !isInGridEditor ? UndoCopy::store : UndoCopy::keep;
-    changeShapesInGridEditor(processor, command.generator, undo, [&](ShapeEdit& edit) {
-        const int count = static_cast<int>(edit.shapes.size()), last = edit.grid.isOn() ? count - 2 : count - 1;
+    bool isInGridEditor = false;
+    const auto remove = [&](ShapeEdit& edit) {
+        const int count = static_cast<int>(edit.shapes.size()), last = isInGridEditor ? count - 2 : count - 1;
         if (count < 2 || command.shape < 0 || command.shape > last) return false;
         edit.shapes.erase(edit.shapes.begin() + command.shape);
-        if (!edit.grid.isOn())
+        edit.joinsLastStep = !command.storesUndo;
+        if (!isInGridEditor)
             edit.selected = std::min(command.shape < edit.current ? edit.current - 1 : edit.current, count - 2);
-        return edit.outdatesStrokes = true;
+        return true;
+    };
+    // There, what was chosen can go again. UNDO leads back to what was there before all of it.
+    changeShapesInGridEditor(processor, command.generator, [&](ShapeEdit& edit) {
+        isInGridEditor = edit.grid.isOn();
+        return isInGridEditor && remove(edit);
     });
+    if (!isInGridEditor) changeShapes(processor, command.generator, remove);
 }
 
 void undoShapes(Processor& processor, const command::UndoShapes& command) {
-    changeShapes(processor, command.generator, UndoCopy::restore, [](ShapeEdit& edit) {
-        edit.selected = edit.current;
-        return edit.outdatesStrokes = true;
+    bool isInGridEditor = false;
+    changeShapesInGridEditor(processor, command.generator, [&](ShapeEdit& edit) {
+        isInGridEditor = edit.grid.isOn();
+        if (isInGridEditor) return false;
+        return command.isRedo ? edit.redo(edit.present()) : edit.undo(edit.present());
     });
+    if (isInGridEditor && !command.isRedo) processor.grid_session.finish(true, 0);
 }
 
 void reorderShapes(Processor& processor, const command::ReorderShapes& command) {
     if (command.count < 0 || command.count > static_cast<int>(command.order.size())) return;
-    changeShapes(processor, command.generator, UndoCopy::keep, [&](ShapeEdit& edit) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         return reorder(edit, { command.order.data(), static_cast<std::size_t>(command.count) });
     });
 }

@@ -61,10 +61,10 @@ void applySnapshots(Processor& processor, const command::ApplySnapshots& command
         if (rate >= 0) repeat(snapshot.shape, static_cast<float>(barsAt(rate) / barsAt(snapshot.rate)));
         shapes.push_back(std::move(snapshot.shape));
     }
-    const bool isApplied = changeShapes(processor, command.generator, UndoCopy::store, [&](ShapeEdit& edit) {
+    const bool isApplied = changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (shapes.empty()) return false;
         edit.shapes = shapes;
-        return edit.outdatesStrokes = true;
+        return true;
     });
     if (isApplied && rate >= 0) {
         const EngineGate::Visit visit(processor.gate);

@@ -142,14 +142,14 @@ TEST(EveryTool, ComesBackToTheOldCurve) {
         Hand hand;
         c.prepare(hand);
         const KELO_SHAPE old = hand.tools.sheet.editedShape;
-        const std::size_t steps = hand.tools.sheet.undoLists.undoCount();
+        const std::size_t steps = hand.tools.sheet.strokes->undoCount();
         hand.press(c.x, c.level);
         for (const float way : { -0.13f, 0.1f, 0.2f }) hand.move(c.x + way, c.level - way);
         EXPECT_FALSE(isSameCurve(old, hand.tools.sheet.editedShape)) << c.what << " didn't move at all";
         hand.move(c.x, c.level);
         hand.release(c.x, c.level);
         EXPECT_TRUE(isSameCurve(old, hand.tools.sheet.editedShape)) << c.what;
-        EXPECT_EQ(hand.tools.sheet.undoLists.undoCount(), steps) << c.what << ": there is nothing to undo";
+        EXPECT_EQ(hand.tools.sheet.strokes->undoCount(), steps) << c.what << ": there is nothing to undo";
     }
 }
 

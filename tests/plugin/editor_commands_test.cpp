@@ -1,5 +1,6 @@
 // Opening, closing and settings of the shape editor; knobs that go back; and what windows hear when they come and go.
 
+#include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
@@ -234,7 +235,8 @@ TEST_F(EditorCommands, TheNextWindowShowsWhatTheLastOneDidAsItClosed) {
     const auto& editor = plugin->fx_chain.editor;
     for (int round = 1; round <= 20; ++round) {
         const float speed = 1.0f + static_cast<float>(round);
-        for (int i = 0; i < 20; ++i) ASSERT_TRUE(send(*plugin, command::ForgetShapeUndo{ gate }));
+        for (int i = 0; i < 20; ++i)
+            ASSERT_TRUE(send(*plugin, command::FinishStroke{ gate, editor.LOADS, plugin->shape_lists }));
         ASSERT_TRUE(send(*plugin, command::SetShapeSpeed{ gate, 0, speed, round, editor.LOADS, plugin->shape_lists }));
         plugin->editor_alive = false;
         plugin->editor_alive = true;

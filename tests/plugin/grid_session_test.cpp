@@ -1,8 +1,12 @@
 // The grid editor at work on a playing instrument: whatever happens meanwhile, the player's own shapes stay.
+#include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/preferences.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/xml.h"
+#include "gui/shape_editor/drawing/curve_sheet.h"
 #include "tests/plugin/editor_rig.h"
+#include "tests/support/random_hand.h"
 
 #include <gmock/gmock.h>
 
@@ -36,6 +40,7 @@ class GridSessions : public EditorTest {
 protected:
     void SetUp() override {
         EditorTest::SetUp();
+        firstState = stateOf(*plugin);
         own = ownShapes(3);
         setShapes(gate, own);
         tell(command::OpenShapeEditor{ .generator = gate });
@@ -49,17 +54,22 @@ protected:
     }
     const Shapes& shapes() const { return generator(gate).SG_LFO_SHAPE; }
     Shapes undo() const {
-        const auto& copy = generator(gate).undo_shapes;
-        return copy != nullptr ? copy->shapes : Shapes{};
+        const auto& history = generator(gate).history;
+        const ShapeHistoryStep* const step = history != nullptr ? history->nextUndo() : nullptr;
+        return step != nullptr ? step->list->shapes : Shapes{};
     }
     bool isWorking() const { return generator(gate).grid.isOn(); }
     void begin(bool adds = false) { tell(command::StartGrid{ .generator = gate, .isOn = true, .adds = adds }); }
+    void end(bool cancels = false) {
+        tell(command::StartGrid{ .generator = gate, .isOn = false, .isCancelled = cancels });
+    }
     void chooseStyleAndPattern() {
         tell(command::ChooseGridCode{ gate, 0, grid::codeOf(12, 400) },
              command::ChooseGridCode{ gate, 1, grid::codeOf(13, 500) });
     }
 
     Shapes own;
+    juce::MemoryBlock firstState;
 };
 
 TEST_F(GridSessions, EndAsTheirButtonSays) {
@@ -129,7 +139,8 @@ TEST_F(GridSessions, LoseAMadeShapeToItsTile) {
     // Whatever changes the whole list finds it as the editor would leave it.
     tell(command::ReverseShapes{ gate });
     EXPECT_FALSE(isWorking());
-    EXPECT_TRUE(areSame(undo(), own, 3));
+    tell(command::UndoShapes{ gate }, command::UndoShapes{ gate });
+    EXPECT_TRUE(areSame(shapes(), own, 3));
 }
 
 TEST_F(GridSessions, AreLeftOutOfProjects) {
@@ -152,6 +163,256 @@ TEST_F(GridSessions, AreLeftOutOfProjects) {
             EXPECT_TRUE(areSame(found, own, 3));
         tell(command::StartGrid{ .generator = gate, .isOn = false, .isCancelled = true });
         EXPECT_TRUE(areSame(shapes(), own, 3));
+    }
+}
+
+/// Everything a project holds but the name of the preset: by element and attribute.
+std::map<juce::String, juce::String> contentOf(const juce::MemoryBlock& project) {
+    std::map<juce::String, juce::String> content;
+    const std::function<void(const juce::XmlElement&, const juce::String&)> add = [&](const auto& element,
+                                                                                      const auto& at) {
+        const juce::String path = at + "/" + element.getTagName();
+        for (int i = 0; i < element.getNumAttributes(); ++i)
+            content[path + " " + element.getAttributeName(i)] = element.getAttributeValue(i);
+        for (const auto* child : element.getChildIterator()) add(*child, path);
+    };
+    add(*xmlFromBinary(project.getData(), project.getSize()), {});
+    return content;
+}
+
+TEST_F(GridSessions, LeaveTheSameInAProjectAsClosingTheEditor) {
+    for (const int adaptions : { 0, 1, 2 })
+        for (const bool stays : { false, true })
+            for (int reached = 0; reached < 4; ++reached) {
+                SCOPED_TRACE("level " + std::to_string(reached) + ", " + std::to_string(adaptions) +
+                             " times adapted, STAY " + std::to_string(stays));
+                restore(*plugin, firstState);
+                setShapes(gate, own);
+                control(*plugin, "Stay").setValueNotifyingHost(stays ? 1.0f : 0.0f);
+                control(*plugin, "Pulse").setValueNotifyingHost(0.25f);
+                play(400);
+                tell(command::OpenShapeEditor{ .generator = gate });
+                begin();
+                for (int i = 0; i < adaptions; ++i) tell(command::AdaptGridRate{ gate });
+                if (reached > 0) tell(command::ChooseGridCode{ gate, 0, grid::codeOf(12, 400) });
+                if (reached > 1) tell(command::AddGridMorph{ gate, 1, grid::codeOf(13, 500) });
+                if (reached > 2) tell(command::ChooseGridCode{ gate, 1, grid::codeOf(14, 600) });
+                tell(command::PreviewGridCode{ gate, std::min(reached, 2), grid::codeOf(3, 99), true });
+                play(400);
+                const auto saved = contentOf(stateOf(*plugin));
+                tell(command::CloseShapeEditor{});
+                play(400);
+                EXPECT_EQ(saved, contentOf(stateOf(*plugin)));
+            }
+}
+
+TEST_F(GridSessions, MarkTheSongAsChangedOnlyWhenItIs) {
+    struct Host : juce::AudioProcessorListener {
+        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override {}
+        void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails& details) override {
+            changes += details.nonParameterStateChanged ? 1 : 0;
+        }
+        int take() { return changes.exchange(0); }
+        std::atomic<int> changes{ 0 };
+    } host;
+    plugin->addListener(&host);
+    begin();
+    tell(command::PreviewGridCode{ gate, 0, grid::codeOf(3, 99), true }, command::StepGridHive{ gate, 0, 3 });
+    end(true);
+    EXPECT_EQ(host.take(), 0) << "nothing has been chosen";
+    begin();
+    chooseStyleAndPattern();
+    EXPECT_GT(host.take(), 0);
+    end(true);
+    EXPECT_GT(host.take(), 0) << "the own shapes are back";
+    plugin->removeListener(&host);
+}
+
+TEST_F(GridSessions, KeepOneCurveForEachCell) {
+    begin();
+    chooseStyleAndPattern();
+    const auto hear = [&](int pattern) {
+        tell(command::PreviewGridCode{ gate, 2, grid::codeOf(14, pattern), true });
+        return shapes().back();
+    };
+    for (int pattern = 1; pattern < 40; ++pattern) {
+        const KELO_SHAPE_Store first = hear(pattern);
+        hear(pattern + 500);
+        EXPECT_TRUE(isSameCurve(hear(pattern), first)) << pattern;
+    }
+}
+
+/// What a player would write down after each action, to find it again with UNDO and REDO.
+struct Noted {
+    Shapes shapes;
+    int morphMode, current;
+    float knob;  // that moves the morph
+    bool operator==(const Noted& other) const {
+        return morphMode == other.morphMode && current == other.current && knob == other.knob &&
+               std::ranges::equal(shapes, other.shapes, [](const auto& a, const auto& b) {
+                   return isSameCurve(a, b) && std::equal(a.eS.begin(), a.eS.begin() + 5, b.eS.begin());
+               });
+    }
+};
+
+class ShapeHistories : public GridSessions {
+protected:
+    Noted note() const {
+        const SG& live = generator(gate);
+        return { live.SG_LFO_SHAPE, live.settings.SG_SHAPE_MORPH_MODE, live.currentShape(),
+                 generator(knob).settings.SG_GUI_POS_CURRENT_IN };
+    }
+    void step(bool isRedo) {
+        tell(command::UndoShapes{ gate, isRedo });
+        play(20);
+    }
+    void turnRate(int step) {
+        control(*plugin, "Rate").setValueNotifyingHost(static_cast<float>(step) / 24.0f);
+        play(2);
+    }
+    int rate() { return juce::roundToInt(24.0f * control(*plugin, "Rate").getValue()); }
+    void stroke(float speed) {
+        const EditorSession& editor = plugin->fx_chain.editor;
+        tell(command::SetShapeSpeed{ gate, 0, speed, editor.LAST_STROKE + 1, editor.LOADS, plugin->shape_lists },
+             command::FinishStroke{ gate, editor.LOADS, plugin->shape_lists });
+    }
+    SG_ID knob = {};
+};
+
+TEST_F(ShapeHistories, LeadThroughEverySessionWhicheverWayItEnds) {
+    knob = plugin->fx_chain.get_PARENT_SG_move_this_one_auto(gate)->settings;
+    enum End { done, cancel, close, other };
+    for (const End way : { done, cancel, close, other }) {
+        SCOPED_TRACE(static_cast<int>(way));
+        setShapes(gate, own);
+        turnRate(7);
+        tell(command::OpenShapeEditor{ .generator = gate }, command::SelectShape{ gate, 1 });
+        play(20);
+        const Noted first = note();
+        begin();
+        tell(command::AdaptGridRate{ gate }, command::AdaptGridRate{ gate });
+        play(2);
+        EXPECT_EQ(rate(), 12);
+        chooseStyleAndPattern();
+        if (way == close) tell(command::CloseShapeEditor{});
+        if (way == other) tell(command::OpenShapeEditor{ .generator = space });
+        if (way == close || way == other) tell(command::OpenShapeEditor{ .generator = gate });
+        if (way == done || way == cancel) end(way == cancel);
+        play(20);
+        if (way == cancel) {
+            EXPECT_EQ(note(), first);
+            EXPECT_EQ(rate(), 7);
+            step(true);
+        }
+        const Noted made = note();
+        EXPECT_EQ(made.shapes.size(), 2u);
+        EXPECT_EQ(rate(), 12);
+        tell(command::DeleteShape{ .generator = gate, .shape = 0, .storesUndo = true });
+        play(20);
+        const Noted last = note();
+        step(false);
+        EXPECT_EQ(note(), made);
+        step(false);
+        EXPECT_EQ(note(), first);
+        EXPECT_EQ(rate(), 7);
+        step(false);
+        EXPECT_EQ(note(), first) << "the very beginning";
+        step(true);
+        EXPECT_EQ(note(), made);
+        EXPECT_EQ(rate(), 12);
+        step(true);
+        step(true);
+        EXPECT_EQ(note(), last);
+    }
+}
+
+TEST_F(ShapeHistories, LeadBackAndForthWhateverHappensBetween) {
+    knob = plugin->fx_chain.get_PARENT_SG_move_this_one_auto(gate)->settings;
+    const auto [firstSeed, endSeed] = test::seedsFor(100, 1);
+    for (unsigned seed = firstSeed; seed != endSeed && !HasFailure(); ++seed) {
+        std::minstd_rand random(seed);
+        const auto draw = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+        const auto code = [&] { return grid::codeOf(draw(grid::hiveCount), 1 + draw(grid::patternCount - 1)); };
+        setShapes(gate, own);
+        play(20);
+
+        struct List {
+            Noted noted;
+            int rateFrom = 0, rateTo = 0;  // as the session before it has moved it
+        };
+        std::vector<List> lists{ { note() } };
+        std::size_t present = 0;
+        std::string way;
+        for (int action = 0; action < 100; ++action) {
+            lists[present].noted = note();
+            const auto follow = [&](int rateBefore) {
+                lists.resize(present + 1);
+                lists.push_back({ note(), rateBefore, rate() });
+                if (++present > ShapeHistory::capacity) lists.erase(lists.begin()), --present;
+            };
+            const int choice = draw(10), rateBefore = rate();
+            way += ' ' + std::to_string(choice);
+            int wantedRate = rateBefore;
+            switch (choice) {
+                case 0:
+                    if (shapes().size() >= SG::maxShapes) break;
+                    tell(command::AddShape{ gate, draw(10), draw(2) == 0, 0.01f * static_cast<float>(draw(100)) });
+                    follow(rateBefore);
+                    break;
+                case 1:
+                    if (shapes().size() < 2) break;
+                    tell(command::DeleteShape{ gate, draw(static_cast<int>(shapes().size())), true });
+                    follow(rateBefore);
+                    break;
+                case 2:
+                case 3: {
+                    begin();
+                    const int adaptions = draw(3), cells = draw(4);
+                    for (int i = 0; i < adaptions; ++i) tell(command::AdaptGridRate{ gate });
+                    for (int i = 0; i < cells; ++i) tell(command::ChooseGridCode{ gate, i, code() });
+                    play(2);
+                    const int adapted = rate();
+                    const bool cancels = draw(2) == 0;
+                    end(cancels);
+                    play(20);
+                    if (cells == 0 || cancels) {
+                        ASSERT_EQ(note(), lists[present].noted) << way;
+                        ASSERT_EQ(rate(), rateBefore) << way;
+                    }
+                    if (cells == 0) break;
+                    if (cancels) step(true);  // the rest is the same, and UNDO leads back again
+                    wantedRate = adapted;
+                    follow(rateBefore);
+                    break;
+                }
+                case 4:
+                    stroke(1.0f + static_cast<float>(draw(7)));
+                    lists.resize(present + 1);
+                    break;
+                case 5:
+                    tell(command::SelectShape{ gate, draw(static_cast<int>(shapes().size())) },
+                         command::SetMorphMode{ gate, draw(3) });
+                    break;
+                case 6:
+                    wantedRate = draw(2) == 0 ? 7 : draw(25);
+                    turnRate(wantedRate);
+                    break;
+                default: {
+                    const bool isRedo = draw(3) == 0, isEnd = isRedo ? present + 1 == lists.size() : present == 0;
+                    if (!isEnd) {
+                        const List& later = lists[isRedo ? present + 1 : present];
+                        const int from = isRedo ? later.rateFrom : later.rateTo;
+                        if (rateBefore == from) wantedRate = isRedo ? later.rateTo : later.rateFrom;
+                        present = isRedo ? present + 1 : present - 1;
+                    }
+                    step(isRedo);
+                    ASSERT_EQ(note(), lists[present].noted) << "seed " << seed << ":" << way;
+                    break;
+                }
+            }
+            play(20);
+            ASSERT_EQ(rate(), wantedRate) << "seed " << seed << ":" << way;
+        }
     }
 }
 

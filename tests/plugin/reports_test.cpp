@@ -118,7 +118,7 @@ TEST_F(Reports, AreSeenInTheShapeEditor) {
     EXPECT_EQ(context->theme, 3);
     expectSeen("an edit", report::FlashEdit{});
     expectSeenSoon("a full list", report::FlashListFull{});
-    expectSeen("the grid editor", report::FlashGridStart{});
+    expectSeen("the grid editor", report::FlashGrid{});
     expectSeen("the face", report::ShapeEditorClosed{});
 }
 

@@ -32,7 +32,9 @@ struct ShapeCommands : EditorTest {
         source->SG_LFO_SHAPE.clear();
         for (const float height : heights) source->SG_LFO_SHAPE.push_back(*flat(height));
         tell(COMMAND_POST(command::ReplaceShapes{ gate }, CommandPayload(std::move(source))),
-             command::SelectShape{ gate, current }, command::ForgetShapeUndo{ gate });
+             command::SelectShape{ gate, current });
+        const EngineGate::Visit visit(plugin->gate);
+        generator(gate).history.reset();
     }
     static Heights heightsOf(const std::vector<KELO_SHAPE_Store>& shapes) {
         Heights heights;
@@ -41,8 +43,8 @@ struct ShapeCommands : EditorTest {
     }
     Heights heights() const { return heightsOf(generator(gate).SG_LFO_SHAPE); }
     Heights undoHeights() const {
-        const auto& undo = generator(gate).undo_shapes;
-        return undo != nullptr ? heightsOf(undo->shapes) : Heights();
+        const auto& history = generator(gate).history;
+        return history != nullptr ? heightsOf(history->nextUndo()->list->shapes) : Heights();
     }
     /// Everything else in the plug-in, as a project stores it.
     juce::String others() const {
@@ -61,7 +63,6 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
         std::function<COMMAND_POST()> command;
         Heights heights;
         int current;
-        bool canUndo = false;
     };
     const Heights before{ 0.1f, 0.2f, 0.3f };
     constexpr float nan = std::numeric_limits<float>::quiet_NaN();
@@ -89,17 +90,15 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(RemoveShape{ gate, 99 });
           },
           { 0.1f, 0.2f },
-          1,
-          true },
-        { "start with", [] { return with(StartWithShape{ gate }, flat(0.9f)); }, { 0.9f }, 0, true },
+          1 },
+        { "start with", [] { return with(StartWithShape{ gate }, flat(0.9f)); }, { 0.9f }, 0 },
         { "reverse", [] { return COMMAND_POST(ReverseShapes{ gate }); }, { 0.3f, 0.2f, 0.1f }, 1 },
         { "scale",
           [] {
               return COMMAND_POST(ScaleShapes{ gate, 0.0f, 0.25f });
           },
           { 0.25f, 0.25f, 0.25f },
-          1,
-          true },
+          1 },
         { "scale by no number",
           [] {
               return COMMAND_POST(ScaleShapes{ gate, nan, 0.25f });
@@ -110,8 +109,7 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(CreateBasicMorph{ gate, 4 });
           },
           { 0.5f, 0.5f },
-          1,
-          true },
+          1 },
         { "no such morph",
           [] {
               return COMMAND_POST(CreateBasicMorph{ gate, 7 });
@@ -122,8 +120,7 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(CreateBasicRetime{ gate, 3 });
           },
           { 1.0f, 0.0f },
-          1,
-          true },
+          1 },
         { "add a copy",
           [] {
               return COMMAND_POST(AddShape{ gate, 0 });
@@ -148,8 +145,7 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(DeleteShape{ gate, 0, true });
           },
           { 0.2f, 0.3f },
-          0,
-          true },
+          0 },
         { "delete what isn't there",
           [] {
               return COMMAND_POST(DeleteShape{ gate, 3, true });
@@ -176,8 +172,8 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(SelectShape{ gate, 2 });
           },
           before, 2 },
-        { "simplify", [] { return COMMAND_POST(SimplifyMorphs{ gate }); }, before, 1, true },
-        { "optimize", [] { return COMMAND_POST(OptimizeMorphs{ gate }); }, before, 1, true },
+        { "simplify", [] { return COMMAND_POST(SimplifyMorphs{ gate }); }, before, 1 },
+        { "optimize", [] { return COMMAND_POST(OptimizeMorphs{ gate }); }, before, 1 },
         { "undo without a copy", [] { return COMMAND_POST(UndoShapes{ gate }); }, before, 1 },
     };
     tell(OpenShapeEditor{ gate });
@@ -188,13 +184,15 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
         tell(c.command());
         EXPECT_EQ(heights(), c.heights);
         EXPECT_EQ(generator(gate).currentShape(), c.current);
-        EXPECT_EQ(undoHeights(), c.canUndo ? before : Heights());
         EXPECT_EQ(others(), othersBefore);
         if (const auto* const shown = sentWith<report::GeneratorOpened, SG>()) {
             EXPECT_EQ(heightsOf(shown->SG_LFO_SHAPE), c.heights);
             EXPECT_STREQ(shown->looks->SG_FINAL_LABEL, generator(gate).looks->SG_FINAL_LABEL);
-        } else
+            EXPECT_EQ(undoHeights(), before);
+        } else {
             EXPECT_EQ(heights(), before) << "the editor must hear of it";
+            EXPECT_EQ(undoHeights(), Heights());
+        }
     }
 }
 
@@ -225,11 +223,16 @@ TEST_F(ShapeCommands, UndoBringsBackShapesAndTheirWayToMelt) {
     give({ 0.1f, 0.2f }, 0);
     tell(command::SetMorphMode{ gate, MorphMode::eased }, command::CreateBasicMorph{ gate, 2 });
     EXPECT_EQ(generator(gate).settings.SG_SHAPE_MORPH_MODE, MorphMode::linear);
-    EXPECT_TRUE(heard<report::ShapeUndoStored>().back().isStored);
+    const Heights made = heights();
+    EXPECT_TRUE(heard<report::ShapeHistoryChanged>().back().hasEarlier);
     tell(command::UndoShapes{ gate });
     EXPECT_EQ(heights(), (Heights{ 0.1f, 0.2f }));
     EXPECT_EQ(generator(gate).settings.SG_SHAPE_MORPH_MODE, MorphMode::eased);
-    EXPECT_FALSE(heard<report::ShapeUndoStored>().back().isStored);
+    EXPECT_FALSE(heard<report::ShapeHistoryChanged>().back().hasEarlier);
+    EXPECT_TRUE(heard<report::ShapeHistoryChanged>().back().hasLater);
+    tell(command::UndoShapes{ .generator = gate, .isRedo = true });
+    EXPECT_EQ(heights(), made);
+    EXPECT_EQ(generator(gate).settings.SG_SHAPE_MORPH_MODE, MorphMode::linear);
 }
 
 TEST_F(ShapeCommands, SnapshotsBecomeAMorphAtTheSlowestRate) {

@@ -1,5 +1,6 @@
 // The shape editor and the engine together: a hand that doesn't wait for answers, and both end with the same shapes.
 
+#include "engine/chain/messages/grid_messages.h"
 #include "tests/plugin/main_panel_rig.h"
 #include "tests/support/random_hand.h"
 
@@ -264,6 +265,82 @@ TEST_F(RandomShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
         SCOPED_TRACE("seed " + std::to_string(seed));
         playAtRandom(seed, steps);
         TearDown();  // and from the beginning, so that each seed can be played alone
+        SetUp();
+    }
+}
+
+/// UNDO to the very beginning and REDO to the end, over strokes, tiles and sessions of the grid editor.
+TEST_F(ShapeEditorHand, FindsBeginningAndEndOfAllItHasDone) {
+    constexpr int steps = 25;
+    const auto [first, end] = test::seedsFor(steps, 4);
+    for (unsigned seed = first; seed != end && !HasFailure(); ++seed) {
+        std::minstd_rand random(seed);
+        const auto draw = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
+        std::string way = "seed " + std::to_string(seed) + ":";
+        prompts.isOk = true;
+        const auto beginning = valuesOf(shapes());
+        for (int step = 0; step < steps; ++step) {
+            auto& curve = *main->shapeEditor()->CURVE_GL;
+            const int action = draw(8), shape = draw(static_cast<int>(shapes().size()));
+            way += ' ' + std::to_string(action);
+            switch (action) {
+                case 0:
+                case 1: {
+                    const auto place = [&] {
+                        return juce::Point(0.01f * static_cast<float>(draw(100) * curve.getWidth()),
+                                           0.01f * static_cast<float>(draw(100) * curve.getHeight()));
+                    };
+                    const auto from = place(), to = place();
+                    press(curve, from);
+                    drag(curve, from, to);
+                    release(curve, to);
+                    break;
+                }
+                case 2:
+                    main->shapeEditor()->handleCommandMessage(draw(2) == 0 ? C::rollLeft : C::flipVertical);
+                    break;
+                case 3:
+                    panel().selectShape(shape);
+                    break;
+                case 4:
+                    panel().handleCommandMessage(C::plus);
+                    break;
+                case 5:
+                    clickCross(static_cast<std::size_t>(shape));
+                    break;
+                case 6:
+                    childrenOf<KELO_SHAPE_PREVIEW_CONTAINER_RATE>(*tiles()[static_cast<std::size_t>(shape)])
+                        .front()
+                        ->handleCommandMessage(C::next);
+                    break;
+                default: {
+                    main->shapeEditor()->handleCommandMessage(C::gridAdd);
+                    settle();
+                    for (int level = 0; level < 2; ++level)
+                        ASSERT_TRUE(send(*plugin,
+                                         command::ChooseGridCode{ gate, level, grid::codeOf(draw(99), 1 + draw(99)) }));
+                    ASSERT_TRUE(send(*plugin, command::StartGrid{ .generator = gate, .isOn = false }));
+                }
+            }
+            settle();
+            if (draw(8) != 0) continue;
+            closeWindow();
+            openWindow();
+        }
+        const auto last = valuesOf(shapes());
+        const auto goOn = [&](int command) {
+            for (int i = 0; i < 2 * steps; ++i) {
+                main->shapeEditor()->handleCommandMessage(command);
+                settle();
+            }
+        };
+        goOn(C::undo);
+        ASSERT_EQ(valuesOf(shapes()), beginning) << way;
+        expectSameShapes(way);
+        goOn(C::redo);
+        ASSERT_EQ(valuesOf(shapes()), last) << way;
+        expectSameShapes(way);
+        TearDown();  // the next seed has a beginning of its own
         SetUp();
     }
 }

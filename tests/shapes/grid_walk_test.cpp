@@ -28,7 +28,7 @@ struct Walk {
             own.back().eS[0] = i;
         }
         shapes = own;
-        hasBegun = walk.begin(0.3f, adds, 120, 8);
+        hasBegun = walk.begin({ .shapes = own, .morph = 0.3f, .strokes = {} }, adds, 120, 8);
     }
     int draw(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
 
@@ -157,7 +157,7 @@ TEST(GridWalk, SoundsWhateverMovesTheMorph) {
     generator.SG_LFO_SHAPE.assign(2, KELO_SHAPE_Store::diagonal());
     fast_Bezier curves;
     GridWalk walk(generator.SG_LFO_SHAPE, generator.grid, &curves, [](int) { return 7; });
-    walk.begin(0.0f, false, 120, 8);
+    walk.begin({ .shapes = generator.SG_LFO_SHAPE, .strokes = {} }, false, 120, 8);
     walk.choose(style);
     walk.add(1, pattern);
     generator.Update_Morph();

@@ -13,6 +13,14 @@ struct DrawShape {
     int stroke = 0, loads = 0, lists = 0;  // one from before a load or another list belongs to a shape that has gone
 };
 
+/// The editor's history has one more stroke, or has gone back or forth by one: there is something to save.
+struct FinishStroke {
+    static constexpr int code = 1053;
+    SG_ID generator = {};
+    int loads = 0, lists = 0;
+    bool isNew = true;  // REDO has nowhere to go from here
+};
+
 /// Payload: KELO_SHAPE_Store, which takes the place of a shape.
 struct LoadShape {
     static constexpr int code = 1043;

@@ -38,15 +38,10 @@ struct ShapeEditorClosed {
     static constexpr int code = 575;
 };
 
-/// The editor's own history of strokes belongs to shapes that are gone.
-struct StrokesOutdated {
-    static constexpr int code = 544;
-};
-
-/// Whether UNDO can bring all shapes back as they were before the last change of their list.
-struct ShapeUndoStored {
+/// Whether UNDO and REDO can bring another list of shapes back, once they are through with the strokes on this one.
+struct ShapeHistoryChanged {
     static constexpr int code = 555;
-    bool isStored = false;
+    bool hasEarlier = false, hasLater = false;
 };
 
 /// The part of the curve that the editor shows at first.
@@ -110,8 +105,8 @@ struct TileSet {
 
 // --- Flashes of the curve view
 
-/// The grid editor has taken over: the tool chosen before comes back.
-struct FlashGridStart {
+/// The grid editor begins, or keeps what was made in it: the tool chosen before comes back.
+struct FlashGrid {
     static constexpr int code = 520;
 };
 
@@ -303,14 +298,11 @@ struct DeleteShape {
     bool storesUndo = false;
 };
 
+/// Trades the list for the one before it.
 struct UndoShapes {
     static constexpr int code = 1052;
     SG_ID generator = {};
-};
-
-struct ForgetShapeUndo {
-    static constexpr int code = 1053;
-    SG_ID generator = {};
+    bool isRedo = false;  // for the one that UNDO left
 };
 
 struct ReorderShapes {

@@ -64,25 +64,26 @@ void CurveSheet::endEdit() {
     KELO_SHAPE tidied = before;
     tidied.finishEdit();
     if (isSameCurve(tidied, editedShape)) return;
-    undoLists.AddPrevValue(std::move(before));
+    strokes->AddPrevValue({ place, std::move(before) });
     undoPointStored = true;
 }
 
 void CurveSheet::undo() {
-    endEdit();
-    afterStep(undoLists.undo(editedShape));
+    step(false);
 }
 
 void CurveSheet::redo() {
-    endEdit();
-    afterStep(undoLists.redo(editedShape));
+    step(true);
 }
 
-void CurveSheet::afterStep(bool hasStepped) {
-    if (!hasStepped) {
+void CurveSheet::step(bool isForward) {
+    endEdit();
+    DrawnShape drawn{ place, editedShape };
+    if (!(isForward ? strokes->redo(drawn) : strokes->undo(drawn))) {
         wasRefused = true;
         return;
     }
+    editedShape = std::move(drawn.curve);
     editedShape.clearSelection();
     block = {};
     highlight({ 0.0f, 1.0f });

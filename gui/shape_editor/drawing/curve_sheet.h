@@ -2,7 +2,6 @@
 // tools can be tried by any hand.
 #pragma once
 
-#include "engine/shapes/changes_manager.h"
 #include "engine/shapes/editable_shape.h"
 #include "engine/shapes/sg.h"
 
@@ -65,7 +64,8 @@ struct CurveSheet {
     static constexpr std::size_t mostSegments = 2048;
 
     KELO_SHAPE editedShape;
-    ChangesManager<KELO_SHAPE> undoLists;
+    int place = 0;                                                               // of the edited shape, in its list
+    std::shared_ptr<StrokeHistory> strokes = std::make_shared<StrokeHistory>();  // on all shapes of the list
     int editMode = PencilMode::point;
     int gridX = 16, gridY = 16;  // 1..64
     bool snapOn = false;
@@ -87,7 +87,8 @@ struct CurveSheet {
     bool undoPointStored = false;  // the history has a new step
     bool wasRefused = false;       // the edit would have made too many segments, or there was nothing to undo
 
-    void undo();  // also ends an edit that runs
+    /// Also ends an edit that runs. The next stroke must be one on the edited shape.
+    void undo();
     void redo();
 
     void selectRange(const CurveRange& range, bool withHandles);
@@ -96,7 +97,7 @@ struct CurveSheet {
     SnapLines selectLines() const;                     // for the ends of a selection
 
 private:
-    void afterStep(bool hasStepped);
+    void step(bool isForward);
 
     KELO_SHAPE before;
     bool editing = false;

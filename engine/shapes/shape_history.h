@@ -1,0 +1,49 @@
+// What UNDO and REDO of the shape editor go back and forth through: the lists of shapes that a generator had, each with
+// the strokes on it.
+#pragma once
+
+#include "engine/shapes/editable_shape.h"
+
+#include <memory>
+
+namespace tovex {
+
+struct MorphMode {
+    enum { nearest, eased, linear };
+};
+
+/// One shape of a list, before a stroke or after it.
+struct DrawnShape {
+    int place = 0;  // in the list
+    KELO_SHAPE curve;
+};
+
+/// The strokes on one list. It is kept with the list, so that it outlasts the window; only the window reads and writes
+/// it. [message]
+struct StrokeHistory : ChangesManager<DrawnShape> {};
+
+/// All shapes of a generator, and what makes them sound as they did.
+struct ShapeList {
+    std::vector<KELO_SHAPE_Store> shapes;
+    int morphMode = MorphMode::eased;
+    float morph = 0.0f;
+    std::shared_ptr<StrokeHistory> strokes;
+};
+
+/// A control that was moved along with a list.
+struct ControlMove {
+    int control = -1;  // place in HOST_PARAMS, -1 = none
+    float from = 0.0f, to = 0.0f;
+
+    ControlMove reversed() const noexcept { return { control, to, from }; }
+};
+
+struct ShapeHistoryStep {
+    std::shared_ptr<const ShapeList> list;
+    ControlMove rate;  // between this list and the one that followed it
+};
+
+/// Ten shapes that are added one by one must not push out what was there before them.
+using ShapeHistory = ChangesManager<ShapeHistoryStep, 30>;
+
+}  // namespace tovex
