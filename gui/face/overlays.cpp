@@ -183,7 +183,7 @@ void paintAbout(const Canvas& canvas, float level) {
     float top = 0.12f * height;
     const juce::Font title = editorFont(FontRole::textBold, legible(unit));
     const juce::String name = "TOVEX";
-    const Area panel(left, top, title.getStringWidthFloat(name) + 0.6f * unit, 1.1f * title.getHeight());
+    const Area panel(left, top, widthOf(name, title) + 0.6f * unit, 1.1f * title.getHeight());
     g.setColour(black(0.96f));
     g.fillRect(panel);
     g.setColour(juce::Colours::white.withAlpha(level));

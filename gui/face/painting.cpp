@@ -64,8 +64,7 @@ void paintWell(const Canvas& canvas, const FFX_Element& element) {
     const auto mark = [&](const char* text, float top) {
         const juce::String words = juce::String::fromUTF8(text);
         const juce::Font font = editorFont(FontRole::caption, height);
-        write(canvas,
-              { words, { place.getX() + 9.0f * unit, top, font.getStringWidthFloat(words) + 1.0f, height }, height },
+        write(canvas, { words, { place.getX() + 9.0f * unit, top, widthOf(words, font) + 1.0f, height }, height },
               FontRole::caption, juce::Colours::white.withAlpha(0.45f));
     };
     mark(marks.top, place.getY() + 4.0f * unit);
@@ -480,7 +479,7 @@ Area coveredBy(const Model& model, int index, const Look& look, Point size, floa
     const auto add = [&](const Writing& writing, float spacing) {
         if (writing.text.isEmpty()) return;
         const juce::Font font = editorFont(FontRole::caption, writing.height).withExtraKerningFactor(spacing);
-        const float width = std::min(writing.box.getWidth(), font.getStringWidthFloat(writing.text)) + 2.0f * density;
+        const float width = std::min(writing.box.getWidth(), widthOf(writing.text, font)) + 2.0f * density;
         all = all.getUnion(writing.box.withSizeKeepingCentre(width, writing.box.getHeight()));
     };
     if (isButtons(*element)) add(captionOf(*element, size), captionSpacing);
@@ -502,7 +501,7 @@ void write(const Canvas& canvas, const Writing& writing, FontRole role, juce::Co
     canvas.g.setColour(colour);
     for (int i = 0; i < count; ++i) {
         const float gap = spacing * writing.height;  // the last letter has one too
-        const float width = font.getStringWidthFloat(lines[i]) - gap;
+        const float width = widthOf(lines[i], font) - gap;
         const float squeeze = std::min(1.0f, writing.box.getWidth() / std::max(width, 1.0f));
         juce::GlyphArrangement letters;
         const float top =

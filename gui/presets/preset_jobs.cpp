@@ -274,7 +274,7 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
         }
         if (arrival.content.putInPlace(!isKept) != Renamed::done) --done.added;  // rather without the new one
     }
-    for (const auto& file : movedAside) storeName(file);
+    for (const auto& old : movedAside) storeName(old);
     return done;
 }
 

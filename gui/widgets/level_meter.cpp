@@ -118,7 +118,7 @@ void KELO_VUMETER::paintScale(juce::Graphics& g, float readings) const {
     const auto area = getLocalBounds().reduced(3, 1).toFloat();
     const float height = area.getHeight(), lineHeight = 0.48f * height;
     const juce::Font font = editorFont(FontRole::text, lineHeight), small = font.withHeight(0.8f * lineHeight);
-    const auto readingRoom = area.withLeft(area.getRight() - font.getStringWidthFloat("-00.0 dB"));
+    const auto readingRoom = area.withLeft(area.getRight() - widthOf("-00.0 dB", font));
     if (getWidth() >= 3 * getHeight()) {
         constexpr float apart = 4.0f;  // pixels: lines that stand closer are a grey patch
         g.setFont(small);
@@ -130,8 +130,7 @@ void KELO_VUMETER::paintScale(juce::Graphics& g, float readings) const {
             g.setColour(juce::Colours::white.withAlpha(0.3f * readings));
             g.fillRect(x, 0.0f, 1.0f, height + 2.0f);
             const auto text = "-" + juce::String(db) + "dB";
-            const juce::Rectangle<float> place(x + 3.0f, area.getY(), small.getStringWidthFloat(text) + 1.0f,
-                                               lineHeight);
+            const juce::Rectangle<float> place(x + 3.0f, area.getY(), widthOf(text, small) + 1.0f, lineHeight);
             if (db > 21 || db == 15 || db == 18 || place.getRight() > lastLabel) continue;
             g.setColour(juce::Colours::white.withAlpha(0.7f * readings));
             g.drawText(text, place, juce::Justification::centredLeft, false);

@@ -339,7 +339,7 @@ void KELO_SG_SELECTOR::paintPreset(juce::Graphics& g) {
     const auto room = getLocalBounds().withTrimmedLeft(arrows).withTrimmedRight(getHeight() / 5);
     constexpr float smallest = 0.72f;  // longer names end in dots rather than in letters that nobody can read
     const juce::Font font = editorFont(FontRole::menu, 0.6f * height);
-    const float fitting = static_cast<float>(room.getWidth()) / std::max(1.0f, font.getStringWidthFloat(text));
+    const float fitting = static_cast<float>(room.getWidth()) / std::max(1.0f, widthOf(text, font));
     g.setFont(font.withHeight(font.getHeight() * std::clamp(fitting, smallest, 1.0f)));
     g.drawText(text, room, juce::Justification::centred);
 
@@ -352,7 +352,8 @@ void KELO_SG_SELECTOR::paintOverChildren(juce::Graphics& g) {
     const auto room = nameLabel->getBounds().reduced(4, 0);
     const juce::Font font = editorFont(FontRole::large, 0.61f * static_cast<float>(room.getHeight()));
     const juce::String hint = "ENTER PRESET NAME";
-    if (nameLabel->getCurrentTextEditor()->getTextWidth() + font.getStringWidth(hint) > room.getWidth()) return;
+    const auto typed = static_cast<float>(nameLabel->getCurrentTextEditor()->getTextWidth());
+    if (typed + widthOf(hint, font) > static_cast<float>(room.getWidth())) return;
     g.setColour(juce::Colours::white.withAlpha(0.4f));
     g.setFont(font);
     g.drawText(hint, room, juce::Justification::centredRight);

@@ -31,6 +31,7 @@ public:
         return typeface;
     }
 
+#if JUCE_MAJOR_VERSION < 8
     void learn(juce::juce_wchar letter) {
         if (!learnt.insert(letter).second || findSystemFont() == nullptr) return;
         constexpr juce::juce_wchar inNoFont = 0xFFFF;
@@ -48,10 +49,12 @@ public:
             if (auto* const typeface = dynamic_cast<juce::CustomTypeface*>(get(role).get()))
                 typeface->addGlyph(letter, outline, width);
     }
+#endif
 
     JUCE_DECLARE_SINGLETON(Typefaces, false)
 
 private:
+#if JUCE_MAJOR_VERSION < 8
     juce::Typeface* findSystemFont() {
         if (std::exchange(hasLooked, true)) return systemFont.get();
         const auto installed = juce::Font::findAllTypefaceNames();
@@ -65,6 +68,7 @@ private:
     std::set<juce::juce_wchar> learnt;
     juce::Typeface::Ptr systemFont;
     bool hasLooked = false;
+#endif
     std::array<juce::Typeface::Ptr, std::size(fontFiles)> made;
 };
 JUCE_IMPLEMENT_SINGLETON(Typefaces)
@@ -74,12 +78,25 @@ JUCE_IMPLEMENT_SINGLETON(Typefaces)
 juce::Font editorFont(FontRole role, float height) {
     const float drawable = juce::jlimit(0.1f, 10000.0f, height);
     const auto typeface = Typefaces::getInstance()->get(static_cast<std::size_t>(role));
+#if JUCE_MAJOR_VERSION < 8
     return typeface != nullptr ? juce::Font(typeface).withHeight(drawable) : juce::Font(drawable);
+#else  // its own metrics would draw every text a little smaller than version 7 does
+    const auto options = typeface != nullptr ? juce::FontOptions(typeface) : juce::FontOptions();
+    return options.withMetricsKind(juce::TypefaceMetricsKind::legacy).withHeight(drawable);
+#endif
 }
 
-/// Only Linux draws our fonts by JUCE's own means; other systems find missing letters by themselves.
+float widthOf(const juce::String& text, const juce::Font& font) {
+#if JUCE_MAJOR_VERSION < 8
+    return font.getStringWidthFloat(text);
+#else
+    return juce::GlyphArrangement::getStringWidth(font, text);
+#endif
+}
+
+/// Only JUCE 7 on Linux needs it: it draws our fonts by its own means. All others find missing letters by themselves.
 void learnLettersOf([[maybe_unused]] const juce::String& text) {
-#if JUCE_LINUX
+#if JUCE_LINUX && JUCE_MAJOR_VERSION < 8
     constexpr juce::juce_wchar afterEuropean = 0x0590, firstExtension = 0x1E00, afterSymbols = 0x2E80;
     for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter)
         if (*letter >= afterEuropean && (*letter < firstExtension || *letter >= afterSymbols))

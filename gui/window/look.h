@@ -17,6 +17,9 @@ enum class FontRole {
 /// `height` is that of a line: ascent and descent, in pixels. [message]
 juce::Font editorFont(FontRole role, float height);
 
+/// Of one line, in pixels.
+float widthOf(const juce::String& text, const juce::Font& font);
+
 /// Names of presets come in any script, but our fonts know European ones only. Call it before such a text is first
 /// drawn or measured: it takes what they lack from a font of the system. [message]
 void learnLettersOf(const juce::String& text);

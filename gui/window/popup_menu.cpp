@@ -78,7 +78,7 @@ juce::Typeface::Ptr PopupMenuLookAndFeel::getTypefaceForFont(const juce::Font& f
 void PopupMenuLookAndFeel::getIdealPopupMenuItemSize(const juce::String& text, bool isSeparator, int standardHeight,
                                                      int& width, int& height) {
     const int row = standardHeight > 0 ? standardHeight : rowHeight;
-    width = isSeparator ? 50 : std::min(getPopupMenuFont().getStringWidth(text), widestText) + margin + row;
+    width = isSeparator ? 50 : std::min(juce::roundToInt(widthOf(text, getPopupMenuFont())), widestText) + margin + row;
     height = isSeparator ? row / 2 : row;
 }
 

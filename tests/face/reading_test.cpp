@@ -90,9 +90,8 @@ TEST(Words, CoverNoOtherWordAndNoKnob) {
             if (element == nullptr || !(isCurve(*element) || isKnob(*element) || isButtons(*element))) continue;
             const auto add = [&](const Writing& writing, float spacing) {
                 if (writing.text.isEmpty()) return;
-                const float length = editorFont(FontRole::caption, writing.height)
-                                         .withExtraKerningFactor(spacing)
-                                         .getStringWidthFloat(writing.text);
+                const float length = widthOf(
+                    writing.text, editorFont(FontRole::caption, writing.height).withExtraKerningFactor(spacing));
                 // Capitals fill the middle 0.6 of their line.
                 words.push_back(
                     { writing.text.toStdString(), writing.box.withSizeKeepingCentre(length, 0.6f * writing.height) });

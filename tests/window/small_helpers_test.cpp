@@ -108,7 +108,7 @@ TEST_F(Helpers, EveryRoleHasAFontOfItsOwnThatIsAsHighAsAsked) {
         const auto font = editorFont(role, 20.0f);
         names.insert(font.getTypefaceName() + font.getTypefaceStyle());
         EXPECT_NEAR(font.getAscent() + font.getDescent(), 20.0f, 0.01f);
-        EXPECT_GT(font.getStringWidthFloat("MELODY 12"), 40.0f);
+        EXPECT_GT(widthOf("MELODY 12", font), 40.0f);
     }
     EXPECT_EQ(names.size(), 5u);
 }

@@ -20,7 +20,7 @@ constexpr const char* usage =
   --in FILE | --sound NAME   what to play: a sound file, or drums, pad, voice, song (the default: drums over a pad)
   --out FILE                 write what comes out as WAV
   --seconds N                length of a made sound (16)
-  --rate HZ  --block N,N...  sample rate (48000) and block sizes, used in turn (512)
+  --rate HZ  --block N,N...  sample rate (the file's, or 48000) and block sizes, used in turn (512)
   --tempo BPM  --signature 4/4
   --set NAME=VALUE@SECOND    move a parameter (0..1); may stand many times, as may these four:
   --play SECOND  --stop SECOND  --jump BEAT@SECOND  --loop BEAT-BEAT@SECOND
@@ -43,7 +43,7 @@ struct Options {
     double seconds = 16.0;
     RenderSettings render;
     std::vector<std::pair<juce::String, ParameterMove>> namedMoves;
-    bool isListing = false, opensWindow = false, isListening = false;
+    bool hasRate = false, isListing = false, opensWindow = false, isListening = false;
     juce::Point<int> size;  // 0 = as the editor opens
     float scale = 1.0f;
     double pictureSeconds = 2.5;
@@ -77,7 +77,10 @@ constexpr OptionRow optionRows[] = {
     { "--sound", true, [](Options& o, const juce::String& v) { o.sound = v; } },
     { "--out", true, [](Options& o, const juce::String& v) { o.output = fileAt(v); } },
     { "--seconds", true, [](Options& o, const juce::String& v) { o.seconds = juce::jlimit(0.01, 7200.0, v.getDoubleValue()); } },
-    { "--rate", true, [](Options& o, const juce::String& v) { o.render.sampleRate = juce::jlimit(8000.0, 768000.0, v.getDoubleValue()); } },
+    { "--rate", true, [](Options& o, const juce::String& v) {
+         o.render.sampleRate = juce::jlimit(8000.0, 768000.0, v.getDoubleValue());
+         o.hasRate = true;
+     } },
     { "--block", true, [](Options& o, const juce::String& v) {
          o.render.blockSizes.clear();
          for (const auto& size : juce::StringArray::fromTokens(v, ",", {}))
@@ -281,6 +284,8 @@ int run(int argc, char** argv) {
         return 2;
     }
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    if (const double rate = sampleRateOf(options.input); rate >= 8000.0 && !options.hasRate)
+        options.render.sampleRate = rate;
     juce::String error;
     const auto plugin =
         openPluginFile(options.plugin, options.render.sampleRate, options.render.blockSizes.front(), error);

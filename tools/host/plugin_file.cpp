@@ -51,10 +51,23 @@ bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, dou
            written->getStatus().wasOk();
 }
 
-juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate) {
+namespace {
+
+std::unique_ptr<juce::AudioFormatReader> openSound(const juce::File& file) {
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
-    const std::unique_ptr<juce::AudioFormatReader> reader(formats.createReaderFor(file));
+    return std::unique_ptr<juce::AudioFormatReader>(formats.createReaderFor(file));
+}
+
+}  // namespace
+
+double sampleRateOf(const juce::File& file) {
+    const auto reader = openSound(file);
+    return reader != nullptr ? reader->sampleRate : 0.0;
+}
+
+juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate) {
+    const auto reader = openSound(file);
     if (reader == nullptr || reader->lengthInSamples <= 0 || reader->lengthInSamples > 500'000'000) return {};
     juce::AudioBuffer<float> stored(2, static_cast<int>(reader->lengthInSamples));
     reader->read(&stored, 0, stored.getNumSamples(), 0, true, true);

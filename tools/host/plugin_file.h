@@ -11,8 +11,10 @@ namespace tovex {
 std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize,
                                                      juce::String& error);
 
-/// Writes the sound as a 24-bit WAV file. False when the disk didn't take it.
+/// Writes the sound as a WAV file of floats. False when the disk didn't take it.
 bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, double sampleRate);
+/// Of a sound file, in Hz. 0 when it isn't one.
+double sampleRateOf(const juce::File& file);
 /// Reads a sound file, brought to `sampleRate`; empty when it isn't one.
 juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate);
 

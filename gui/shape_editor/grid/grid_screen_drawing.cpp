@@ -434,7 +434,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
     g.setColour(Colours::white.withAlpha(over(help)));
     if (over(help) > 0.0f) {  // in a small window it takes two lines
         const juce::String hint = juce::String("Rest the mouse to hear a curve. ") + hints[scene.reached];
-        const bool fits = g.getCurrentFont().getStringWidthFloat(hint) < header.getWidth();
+        const bool fits = widthOf(hint, g.getCurrentFont()) < header.getWidth();
         g.drawFittedText(hint, header.withHeight(fits ? header.getHeight() : 2.0f * header.getHeight()).toNearestInt(),
                          Justification::centredLeft, 2, 0.8f);
     }
