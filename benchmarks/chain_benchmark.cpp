@@ -55,7 +55,7 @@ void sliceOfTheInstrument(benchmark::State& state) {
     LoadedInstrument instrument;
     for (auto _ : state) instrument.play(static_cast<int>(state.range(0)));
 }
-BENCHMARK(sliceOfTheInstrument)->Arg(64)->Arg(1);  // 1: what a slice costs whatever its length
+BENCHMARK(sliceOfTheInstrument)->ArgName("samples")->Arg(64)->Arg(1);  // 1: what a slice costs whatever its length
 
 void presetTakesOver(benchmark::State& state) {
     LoadedInstrument instrument;

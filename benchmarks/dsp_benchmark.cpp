@@ -135,6 +135,7 @@ void resamplerPlain(benchmark::State& state) {
 BENCHMARK(resamplerPlain)->Unit(benchmark::kMicrosecond);
 
 void resamplerVoice(benchmark::State& state) {
+    state.SetLabel(state.range(0) == 0 ? "steady" : "each slice fades to another octave");
     const tovex::FlushToZero flush;
     const resampler::InterpPack filters;
     resampler::MipMapFlt cycle;
@@ -151,7 +152,6 @@ void resamplerVoice(benchmark::State& state) {
         benchmark::DoNotOptimize(output);
     }
 }
-// 0: steady, 1: every slice fades to another octave.
 BENCHMARK(resamplerVoice)->Unit(benchmark::kMicrosecond)->Arg(0)->Arg(1);
 
 void shaperPlain(benchmark::State& state) {
@@ -289,7 +289,7 @@ void plateReverb(benchmark::State& state) {
         benchmark::DoNotOptimize(right);
     }
 }
-BENCHMARK(plateReverb)->Unit(benchmark::kMicrosecond)->Arg(48000)->Arg(192000);
+BENCHMARK(plateReverb)->ArgName("rate")->Unit(benchmark::kMicrosecond)->Arg(48000)->Arg(192000);
 
 }  // namespace
 }  // namespace kqv::dsp

@@ -43,8 +43,10 @@ void send(KELOAudioProcessor& plugin, COMMAND_POST command) {
     (void)plugin.ring_gui_to_engine.push(record);
 }
 
-/// Four knobs move. 0: no window, 1: a window, 2: its shape editor is open.
+/// Four knobs move.
 void blockWithWindow(benchmark::State& state) {
+    constexpr const char* windows[] = { "no window", "a window", "its shape editor is open" };
+    state.SetLabel(windows[state.range(0)]);
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     KELOAudioProcessor plugin;
     plugin.editor_alive = state.range(0) > 0;

@@ -4,6 +4,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <cmath>
 #include <random>
 #include <string>
 
@@ -12,7 +13,19 @@ namespace {
 
 enum class Controls { off, atRest, moving, modulated };
 
-void playSlice(benchmark::State& state, int type, Controls controls) {
+/// A curve as players draw it, for Distortion, which bends the sound along the one that feeds it.
+void draw(SG& generator) {
+    const auto height = [](int i) { return 0.5f + 0.5f * std::sin(0.4f * static_cast<float>(i)); };
+    auto& segments = generator.SG_LFO_SHAPE_MORPHED.segments;
+    segments.clear();
+    for (int i = 0; i < 12; ++i)
+        segments.push_back(
+            { static_cast<float>(i) / 12.0f, height(i), 0.3f, 0.6f, static_cast<float>(i + 1) / 12.0f, height(i + 1) });
+}
+
+constexpr int distortion = 2, drawnCurve = 3, fineSwitch = 10, curveSwitch = 12;
+
+void playSlice(benchmark::State& state, int type, Controls controls, bool isFine) {
     const FlushToZero flushToZero;
     test::SlotPlayer player(type);
     const int onSwitch = player.find(Role::on), dryWet = player.find(Role::dryWet);
@@ -23,6 +36,15 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
             player.set(i, 0.5f);
     if (onSwitch >= 0) player.set(onSwitch, controls == Controls::off ? 0.0f : 1.0f);
     if (dryWet >= 0) player.set(dryWet, 0.7f);  // so that both the effect and the mix have work
+    SG curve;
+    draw(curve);
+    fast_Bezier curves;
+    SG_Processor source(&curve, &curves);
+    if (type == distortion) {
+        player.slot.processors[drawnCurve]->upstream = &source;
+        player.set(fineSwitch, isFine ? 1.0f : 0.0f);
+        player.set(curveSwitch, 1.0f);
+    }
     constexpr int ringMod = 7, modulation = 5;
     if (type == ringMod) player.set(modulation, 1.0f / 6.0f);  // its initial mode has no oscillator
     constexpr int filter = 1, filterType = 2;
@@ -61,7 +83,8 @@ void playSlice(benchmark::State& state, int type, Controls controls) {
         if (row.hasEffect())
             for (const auto& [name, controls] : cases)
                 benchmark::RegisterBenchmark((std::string("Effect/") + row.name + "/" + name).c_str(), playSlice,
-                                             row.type, controls);
+                                             row.type, controls, false);
+    benchmark::RegisterBenchmark("Effect/Distortion/x4", playSlice, distortion, Controls::atRest, true);
     return true;
 }();
 

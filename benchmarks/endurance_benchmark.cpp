@@ -2,8 +2,9 @@
 // is the sharpest corner in what comes out, and belongs beside the same figure of the tone that nobody disturbs.
 
 #include "engine/chain/messages/preset_messages.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "plugin/plugin_processor.h"
-#include "resources/embedded.h"
+#include "tests/support/temporary_home.h"
 #include "tools/host/render.h"
 
 #include <benchmark/benchmark.h>
@@ -47,9 +48,8 @@ Corner sharpestCorner(const juce::AudioBuffer<float>& sound) {
     return sharpest;
 }
 
-void choosePreset(KELOAudioProcessor& plugin, const juce::XmlElement& document) {
-    CommandRecord record = makeRecord(
-        { command::LoadPreset{}, CommandText("preset"), CommandPayload(std::make_unique<juce::XmlElement>(document)) });
+void choosePreset(KELOAudioProcessor& plugin, const juce::File& file) {
+    CommandRecord record = makeRecord({ command::LoadPreset{}, CommandText(file.getFullPathName().toStdString()) });
     (void)plugin.ring_gui_to_engine.push(record);
 }
 
@@ -116,13 +116,10 @@ constexpr Disturbance disturbances[] = {
       } },
     { "preset_changes",
       [](KELOAudioProcessor& plugin, RenderSettings& s) {
-          std::vector<juce::XmlElement> calm;
-          for (const auto text : embedded::factoryPresets())
-              if (const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
-                  file.contains(":ENDINIT") || file.contains(":ENDTender Feather"))
-                  calm.push_back(*readPresetText(file).root);
-          s.beforeBlock = every(
-              0.5, [&plugin, calm](int i) { choosePreset(plugin, calm[static_cast<std::size_t>(i) % calm.size()]); });
+          s.beforeBlock = every(0.5, [&plugin](int i) {
+              const char* const calm[] = { "INIT.txt", "Drift Breath.txt" };
+              choosePreset(plugin, Paths::get(Folder::presets).getChildFile(calm[i % 2]));
+          });
       } },
     { "state_restores",
       [](KELOAudioProcessor& plugin, RenderSettings& s) {

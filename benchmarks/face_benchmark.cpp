@@ -29,9 +29,9 @@ void standing(benchmark::State& state, std::initializer_list<const char*> captio
         benchmark::DoNotOptimize(face.picture.refresh(face.model, face.look));
     }
 }
-BENCHMARK_CAPTURE(standing, aKnob, { "PULSE" })->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(standing, aShape, { "GATE" })->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(standing, all, {})->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(standing, aKnob, { "PULSE" })->ArgName("scale")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(standing, aShape, { "GATE" })->ArgName("scale")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(standing, all, {})->ArgName("scale")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
 
 void newSize(benchmark::State& state) {
     Drawn face(1.0f);
@@ -42,7 +42,7 @@ void newSize(benchmark::State& state) {
         width = width == 1056 ? 1057 : 1056;
     }
 }
-BENCHMARK(newSize)->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK(newSize)->ArgName("scale")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
 
 /// All shapes and rings have moved since the last frame.
 void frameWhilePlaying(benchmark::State& state) {
@@ -85,7 +85,7 @@ void frameWhilePlaying(benchmark::State& state) {
         view.paintEntireComponent(g, true);
     }
 }
-BENCHMARK(frameWhilePlaying)->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK(frameWhilePlaying)->ArgName("scale")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace tovex

@@ -17,6 +17,7 @@
 #include <atomic>
 #include <ctime>
 #include <random>
+#include <string>
 #include <thread>
 
 namespace tovex {
@@ -68,6 +69,10 @@ struct GridScreen {
 /// All frames of a change at 1000 x 600 pixels; of change 0, while the mouse walks. A frame lasts 16.7 ms.
 void gridFrames(benchmark::State& state) {
     const int change = static_cast<int>(state.range(0)), level = static_cast<int>(state.range(1));
+    constexpr const char* changes[] = { "the mouse walks",   "begins", "to the variations",    "to the morphs",
+                                        "a morph is chosen", "",       "back from the morphs", "back to the styles",
+                                        "another hive" };
+    state.SetLabel(changes[change] + std::string(", level ") + std::to_string(level));
     GridScreen grid(level);
     grid.paint();
     std::vector<double> frames;

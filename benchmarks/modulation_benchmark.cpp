@@ -125,9 +125,9 @@ void preparation(benchmark::State& state) {
 }
 
 BENCHMARK(restingInstrument)->Unit(benchmark::kMicrosecond);
-BENCHMARK(playingInstrument)->Arg(4)->Arg(10)->Unit(benchmark::kMicrosecond);
+BENCHMARK(playingInstrument)->ArgName("lfos")->Arg(4)->Arg(10)->Unit(benchmark::kMicrosecond);
 BENCHMARK(automatedInstrument)->Unit(benchmark::kMicrosecond);
-BENCHMARK(growingTree)->Arg(24)->Arg(132)->Arg(792)->Arg(1584)->Unit(benchmark::kMicrosecond);
+BENCHMARK(growingTree)->ArgName("parameters")->Arg(24)->Arg(132)->Arg(792)->Arg(1584)->Unit(benchmark::kMicrosecond);
 BENCHMARK(preparation)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

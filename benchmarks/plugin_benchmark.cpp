@@ -52,8 +52,13 @@ void playInit(benchmark::State& state) {
 void playWithEverythingMoving(benchmark::State& state) {
     play(state, true);
 }
-BENCHMARK(playInit)->Arg(64)->Arg(65)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
-BENCHMARK(playWithEverythingMoving)->Arg(64)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
+BENCHMARK(playInit)->ArgName("block")->Arg(64)->Arg(65)->Arg(512)->Iterations(rounds)->Unit(benchmark::kMillisecond);
+BENCHMARK(playWithEverythingMoving)
+    ->ArgName("block")
+    ->Arg(64)
+    ->Arg(512)
+    ->Iterations(rounds)
+    ->Unit(benchmark::kMillisecond);
 
 /// A project with many instances: each plays its block in turn, and the others have meanwhile taken the caches.
 void playInstances(benchmark::State& state) {
@@ -82,7 +87,7 @@ void playInstances(benchmark::State& state) {
         benchmark::Counter(static_cast<double>(block * state.range(0)),
                            benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
-BENCHMARK(playInstances)->Arg(1)->Arg(64)->Arg(256)->Unit(benchmark::kMicrosecond);
+BENCHMARK(playInstances)->ArgName("instances")->Arg(1)->Arg(128)->Arg(256)->Unit(benchmark::kMicrosecond);
 
 /// What the host's blocks cost before anything sounds: a slice of 64 samples through
 /// an instrument without slots and shapes.

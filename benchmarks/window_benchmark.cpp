@@ -67,8 +67,8 @@ private:
 
 // ------------------------------------------------------------------------------------------------ opening
 
-/// 0: until the host has the window in hand. 1: until all that the engine has to tell is drawn.
 void openingAWindow(benchmark::State& state) {
+    state.SetLabel(state.range(0) == 0 ? "until the host has it" : "until it is drawn");
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     KELOAudioProcessor plugin;
     plugin.prepareToPlay(48000.0, 512);
@@ -102,9 +102,11 @@ BENCHMARK(openingAWindow)
 
 // ------------------------------------------------------------------------------------------------ keeping it open
 
-/// Shares of a core in percent, for the whole process but the sound itself. 0: an empty window of JUCE's, 1: ours, the
-/// host stands still, 2: a song plays, 3: and all shapes and rings move.
+/// Shares of a core in percent, for the whole process but the sound itself.
 void openWindowForSeconds(benchmark::State& state) {
+    constexpr const char* windows[] = { "an empty one of JUCE's", "ours, the host rests", "a song plays",
+                                        "and all shapes and rings move" };
+    state.SetLabel(windows[state.range(0)]);
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     if (!hasDisplay()) return state.SkipWithError("needs a display");
     KELOAudioProcessor plugin;
@@ -233,8 +235,12 @@ void drawStrip(benchmark::State& state, juce::Rectangle<int> part) {
         strip.panel.paintEntireComponent(g, true);
     }
 }
-BENCHMARK_CAPTURE(drawStrip, all, { 0, 0, 1056, 42 })->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
-BENCHMARK_CAPTURE(drawStrip, aButton, { 888, 0, 42, 42 })->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(drawStrip, all, { 0, 0, 1056, 42 })->ArgName("scale")->Arg(1)->Arg(2)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(drawStrip, aButton, { 888, 0, 42, 42 })
+    ->ArgName("scale")
+    ->Arg(1)
+    ->Arg(2)
+    ->Unit(benchmark::kMicrosecond);
 
 /// From the list to the menu, as it is handed to the system.
 void presetMenu(benchmark::State& state) {
@@ -262,8 +268,9 @@ void presetStep(benchmark::State& state) {
 }
 BENCHMARK(presetStep)->Unit(benchmark::kMicrosecond);
 
-/// The worker's part: 0 reads the cache file, 1 looks at all presets.
+/// The worker's part.
 void presetList(benchmark::State& state) {
+    state.SetLabel(state.range(0) == 0 ? "from the cache file" : "from 1000 presets");
     const PresetHome home(1000);
     PresetCacheManager cache;
     for (auto _ : state)
