@@ -1,5 +1,6 @@
 #include "engine/effects/take_recorder.h"
 
+#include "engine/dsp/toolbox/notices.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/waiting.h"
 #include "engine/effects/sound_file.h"
@@ -7,6 +8,7 @@
 #include <juce_audio_formats/juce_audio_formats.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace tovex {
@@ -15,72 +17,112 @@ namespace {
 constexpr double longestSeconds = 60.0;
 constexpr std::int64_t shortestSamples = 100;  // whatever is shorter was a slip of the finger
 
-juce::File fileFor(const Take& take) {
-    const auto stamp = juce::Time::currentTimeMillis() % 1000000;
-    return Paths::exportFolder().getChildFile(juce::translate("FREEZE #") + juce::String(stamp) +
-                                              juce::translate(" - BAR ") + juce::String(take.bar + 1) +
-                                              juce::translate(".wav"));
+/// With the silence before the first sample, which keeps the file in time with the bar.
+std::int64_t longestOf(const Take& take) noexcept {
+    return static_cast<std::int64_t>(longestSeconds * take.sampleRate) - take.silence;
 }
 
-void save(const Take& take) noexcept {
-    if (take.length <= shortestSamples) return;
-    const float* const channels[] = { take.left.get(), take.right.get() };
-    const int samples = static_cast<int>(std::min(take.length, take.capacity - 1));
-    const juce::File file = fileFor(take);
-    const SaveError error =
-        saveSound(file, { .sampleRate = take.sampleRate }, samples,
-                  [&](juce::AudioFormatWriter& writer) { return writer.writeFromFloatArrays(channels, 2, samples); });
-    if (error != SaveError::none) tellUnsaved(file.getFileName(), error, file.getParentDirectory());
+bool writeTo(juce::AudioFormatWriter& writer, const Take& take, int frames) {
+    static constexpr std::array<float, 4096> nothing{};
+    const float* const silent[] = { nothing.data(), nothing.data() };
+    for (auto left = take.silence; left > 0; left -= std::ssize(nothing))
+        if (!writer.writeFromFloatArrays(silent, 2, static_cast<int>(std::min(left, std::ssize(nothing)))))
+            return false;
+    const float* const sound[] = { take.left.get(), take.right.get() };
+    return writer.writeFromFloatArrays(sound, 2, frames);
+}
+
+juce::String nameOf(const Take& take) {
+    const auto stamp = juce::Time::currentTimeMillis() % 1000000;
+    return juce::translate("FREEZE #") + juce::String(stamp) + juce::translate(" - BAR ") + juce::String(take.bar + 1) +
+           juce::translate(".wav");
 }
 
 }  // namespace
 
-Take::Take(double newSampleRate) noexcept : sampleRate(newSampleRate) {
-    const auto samples = static_cast<std::int64_t>(longestSeconds * newSampleRate);
-    for (RecordingPages* const side : { &left, &right }) *side = RecordingPages(static_cast<std::size_t>(samples));
-    if (left.get() != nullptr && right.get() != nullptr) capacity = samples;
-}
-
 // ------------------------------------------------------------------------------------------------ to the disk
 
 WR_Export_Class::WR_Export_Class() : juce::Thread("WR_Export_to_Destop") {
+    unsaved.reserve(mostTakes);
     // Without a thread nothing is taken here, and a recorder keeps its first take until it closes.
     if (!startThread(juce::Thread::Priority::low)) isClosing = true;
 }
 
 WR_Export_Class::~WR_Export_Class() {
     isClosing.store(true, std::memory_order_release);
-    makeSpare();
+    wake();
     stopThread(-1);
 }
 
 bool WR_Export_Class::write(Take& take) noexcept {
     if (isClosing.load(std::memory_order_relaxed) || !finished.push(take)) return false;
     take = Take();
-    makeSpare();
+    wake();
     return true;
 }
 
-void WR_Export_Class::makeSpare() noexcept {
+void WR_Export_Class::writeNow(Take& take) noexcept {
+    if (!write(take)) (void)save(take, Chance::last);
+}
+
+void WR_Export_Class::tellMissed() noexcept {
+    mustTellMissed.store(true, std::memory_order_release);
+    wake();
+}
+
+void WR_Export_Class::wake() noexcept {
     calls.fetch_add(1, std::memory_order_release);
     wakeAll(calls);
 }
 
 void WR_Export_Class::run() {
     for (int served = 0;;) {
-        sleepWhile(calls, served);
+        sleep(served);
         served = calls.load(std::memory_order_acquire);
-        const bool isLastRound =
-            isClosing.load(std::memory_order_acquire);  // read before the work: all that comes is here
-        refill();
-        for (Take take; finished.pop(take); refill()) save(take);
+        const bool isLastRound = isClosing.load(std::memory_order_acquire);  // read before the work: no more comes
+        if (mustTellMissed.exchange(false, std::memory_order_acq_rel))
+            addNotice("Couldn't Start Recording",
+                      "There isn't enough memory for another take. It begins as soon as there is.");
+        saveAll(isLastRound);
         if (isLastRound) return;
     }
 }
 
-void WR_Export_Class::refill() noexcept {
-    if (spares.isFull() || isClosing.load(std::memory_order_relaxed)) return;
-    if (Take spare(sampleRate.load(std::memory_order_relaxed)); spare.capacity > 0) spares.push(spare);
+/// Until there is more to do, or until what couldn't be saved may be tried again.
+void WR_Export_Class::sleep(int served) noexcept {
+    if (unsaved.empty()) return sleepWhile(calls, served);
+    constexpr int pauseMs = 50, betweenTriesMs = 2000;
+    for (int waited = 0; waited < betweenTriesMs && calls.load(std::memory_order_acquire) == served; waited += pauseMs)
+        juce::Thread::sleep(pauseMs);
+}
+
+void WR_Export_Class::saveAll(bool isLastRound) noexcept {
+    std::erase_if(unsaved, [=](Take& take) { return save(take, isLastRound ? Chance::last : Chance::again); });
+    Take take;
+    while ((isLastRound || unsaved.size() < mostTakes) && finished.pop(take))
+        if (!save(take, isLastRound ? Chance::last : Chance::first)) unsaved.push_back(std::move(take));
+}
+
+/// False when the take has no file.
+bool WR_Export_Class::save(Take& take, Chance chance) noexcept {
+    if (take.silence + take.length <= shortestSamples) return true;
+    const auto sound = static_cast<int>(std::clamp<std::int64_t>(longestOf(take) - 1, 0, take.length));
+    const std::int64_t frames = take.silence + sound;
+    const juce::File folder = Paths::exportFolder();
+    // A vain attempt takes the last room from other programs for a moment, and its file flickers on the desktop.
+    constexpr int frameBytes = 2 * sizeof(float);
+    if (chance == Chance::again && !(folder.hasWriteAccess() && folder.getBytesFreeOnVolume() > frames * frameBytes))
+        return false;
+
+    if (take.name.isEmpty()) take.name = nameOf(take);
+    const SaveError error = saveSound(folder.getChildFile(take.name), { .sampleRate = take.sampleRate }, frames,
+                                      [&](juce::AudioFormatWriter& writer) { return writeTo(writer, take, sound); });
+    if (error == SaveError::none) return true;
+    if (chance == Chance::first)
+        tellUnsaved("What you record waits in memory, and is saved as soon as that is possible.", error, folder);
+    if (chance == Chance::last)
+        tellUnsaved(take.name + "\nThe plug-in has closed, and the recording is lost.", error, folder);
+    return false;
 }
 
 // ------------------------------------------------------------------------------------------------ from the sound
@@ -93,13 +135,14 @@ void TakeRecorder::prepare(double newSampleRate) {
     if (newSampleRate == sampleRate) return;
     keep();
     sampleRate = newSampleRate;
-    exporter.setSampleRate(newSampleRate);
-    take = Take(newSampleRate);
+    take = Take();
+    const auto samples = static_cast<std::size_t>(longestSeconds * newSampleRate);
+    for (SparePages* const spare : { &spareLeft, &spareRight }) *spare = SparePages(samples);
 }
 
 /// What has been recorded so far becomes a take. [not the audio thread]
 void TakeRecorder::keep() noexcept {
-    if ((isCapturing || isFinished) && !exporter.write(take)) save(take);
+    if (isCapturing || isFinished) exporter.writeNow(take);
     isCapturing = isFinished = false;
 }
 
@@ -110,18 +153,24 @@ void TakeRecorder::deliver() noexcept {
 /// Whether a recording can begin in this slice.
 bool TakeRecorder::hasMemory() noexcept {
     if (isFinished) return false;  // the disk is far behind
-    if (take.capacity == 0 && !exporter.takeSpare(take)) exporter.makeSpare();
-    // A spare that was on its way while the rate changed goes back as it came.
-    if (take.capacity > 0 && take.sampleRate != sampleRate) exporter.write(take);
-    return take.capacity > 0 && take.sampleRate == sampleRate;
+    if (take.left.get() == nullptr) take.left = spareLeft.take();
+    if (take.right.get() == nullptr) take.right = spareRight.take();
+    return take.left.get() != nullptr && take.right.get() != nullptr;
 }
 
 void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed, bool isGateOpen) noexcept {
-    if (isArmed && isGateOpen && !isCapturing && hasMemory())
+    if (!isArmed || !isGateOpen || isCapturing) {
+        missedSamples = 0;
+    } else if (hasMemory()) {
         start(audio.info != nullptr ? *audio.info : TransportInfo());
+    } else {
+        const auto patience = static_cast<std::int64_t>(0.05 * sampleRate), missedBefore = missedSamples;
+        missedSamples += audio.n;
+        if (missedBefore < patience && missedSamples >= patience) exporter.tellMissed();
+    }
     if (!isCapturing) return;
     if (isArmed) {
-        const int count = static_cast<int>(std::min<std::int64_t>(audio.n, take.capacity - take.length));
+        const int count = static_cast<int>(std::min<std::int64_t>(audio.n, longestOf(take) - take.length));
         for (RecordingPages* const side : { &take.left, &take.right })
             side->reach(static_cast<std::size_t>(take.length));
         float *const left = take.left.get() + take.length, *const right = take.right.get() + take.length;
@@ -138,17 +187,16 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
 }
 
 void TakeRecorder::start(const TransportInfo& info) noexcept {
-    // The silence before the first sample keeps the file in time with the bar. The rounding allowance is for hosts that
-    // report the last sample before a bar line when they mean the line.
+    // For hosts that report the last sample before a bar line when they mean the line.
     constexpr double allowanceSeconds = 1e-5;
     const double barSeconds = info.barSeconds();
     const double seconds = std::clamp(finiteOr(info.seconds, 0.0), -1e9, 1e9);
     const double bars = (seconds + allowanceSeconds) / barSeconds;
-    const double offset = (bars - std::floor(bars)) * barSeconds * take.sampleRate;
+    const double offset = (bars - std::floor(bars)) * barSeconds * sampleRate;
+    take.sampleRate = sampleRate;
     take.bar = static_cast<std::int64_t>(std::floor(bars));
-    take.length = static_cast<std::int64_t>(std::clamp(offset, 0.0, static_cast<double>(take.capacity)));
+    take.silence = static_cast<std::int64_t>(std::clamp(offset, 0.0, longestSeconds * sampleRate));
     isCapturing = true;
-    exporter.makeSpare();
 }
 
 }  // namespace tovex

@@ -9,45 +9,47 @@
 #include <juce_core/juce_core.h>
 
 #include <atomic>
+#include <vector>
 
 namespace tovex {
 
 /// One recording.
 struct Take {
-    Take() = default;
-    explicit Take(double newSampleRate) noexcept;
-
     RecordingPages left, right;
-    std::int64_t capacity = 0;  // samples, 0 when there was no memory
     double sampleRate = 0.0;
-    std::int64_t length = 0;  // samples from the start of the bar
-    std::int64_t bar = 0;     // the first of the song is 0
+    std::int64_t bar = 0;      // in which it began; the first of the song is 0
+    std::int64_t silence = 0;  // samples from the start of that bar
+    std::int64_t length = 0;   // samples of sound
+    juce::String name;         // of its file, from the first time it is written
 };
 
-/// Writes takes on a thread of its own, in their order. Before it begins it makes an empty one ready, so that the next
-/// recording can start at once, however slow the disk is.
+/// Writes takes on a thread of its own. What the disk doesn't take stays in memory and is tried again.
 class WR_Export_Class : private juce::Thread {
 public:
     WR_Export_Class();
-    ~WR_Export_Class() override;  // waits until every take is on the disk
+    ~WR_Export_Class() override;  // tries every take that still waits once more
 
-    void setSampleRate(double rate) noexcept { sampleRate.store(rate, std::memory_order_relaxed); }
-    /// False while too many wait for the disk; the caller keeps the take then. [audio]
+    /// False while too many wait; the caller keeps the take then. [audio]
     bool write(Take& take) noexcept;
-    /// False while there is none. It may still be one for the last sample rate. [audio]
-    bool takeSpare(Take& take) noexcept { return spares.pop(take); }
-    /// The next recording will need memory. [audio]
-    void makeSpare() noexcept;
+    /// The same, and what doesn't fit is written here. [not the audio thread]
+    void writeNow(Take& take) noexcept;
+    /// Tells the player that there is no memory for a recording. [audio]
+    void tellMissed() noexcept;
 
 private:
-    void run() override;
-    void refill() noexcept;
+    enum class Chance { first, again, last };
 
-    SpscRing<Take, 8> finished;
-    SpscRing<Take, 1> spares;
-    std::atomic<double> sampleRate{ 0.0 };
+    void run() override;
+    void sleep(int served) noexcept;
+    void saveAll(bool isClosing) noexcept;
+    static bool save(Take& take, Chance chance) noexcept;
+    void wake() noexcept;
+
+    static constexpr int mostTakes = 64;
+    SpscRing<Take, mostTakes> finished;
+    std::vector<Take> unsaved;  // [thread]
     std::atomic<int> calls{ 0 };
-    std::atomic<bool> isClosing{ false };
+    std::atomic<bool> isClosing{ false }, mustTellMissed{ false };
 };
 
 class TakeRecorder {
@@ -67,8 +69,10 @@ private:
     void keep() noexcept;
 
     WR_Export_Class exporter;
+    SparePages spareLeft, spareRight;
     Take take;
     double sampleRate = 0.0;
+    std::int64_t missedSamples = 0;  // for which the gate has been open without memory
     bool isCapturing = false, isFinished = false;
 };
 

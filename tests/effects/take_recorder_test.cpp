@@ -1,4 +1,6 @@
+#include "engine/dsp/toolbox/notices.h"
 #include "tests/effects/sound.h"
+#include "tests/support/full_disk.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 #include <juce_core/juce_core.h>
@@ -100,6 +102,41 @@ TEST_F(Recorder, LosesNothingBetweenTwoTakesNorAtTheEnd) {
         ASSERT_LT(patienceMs, 1000) << "the second take lacks its beginning";
     }
 }
+
+#ifndef _WIN32
+// The disk is full, or its folder locked. The next takes begin all the same, and nobody has to press anything again.
+TEST_F(Recorder, KeepsTakesUntilTheyCanBeSaved) {
+    while (takeNotice()) {
+    }
+    auto player = armedPlayer(48000.0, 0.0);
+    std::vector<int> ends;
+    {
+        const FullDisk disk(20000);
+        for (int take = 1, end = 0; take <= 4; ++take) {
+            juce::Thread::sleep(100);  // another thread has the memory ready
+            record(*player, Stereo(std::vector<float>(6400, 0.1f * static_cast<float>(take))));
+            end += 6400 + 2 * maxSliceSamples;
+            ends.push_back(end - maxSliceSamples);
+        }
+        std::optional<Notice> notice;
+        for (int i = 0; i < 1000 && !(notice = takeNotice()); ++i) juce::Thread::sleep(5);
+        ASSERT_TRUE(notice);
+        EXPECT_TRUE(notice->text.contains("waits in memory")) << notice->text;
+    }
+    const auto countFiles = [this] {  // names are taken before there is anything in them
+        const auto files = desktop.findChildFiles(juce::File::findFiles, false, "*.wav");
+        return std::ranges::count_if(files, [](const juce::File& file) { return file.getSize() > 0; });
+    };
+    for (int i = 0; i < 1000 && countFiles() < std::ssize(ends); ++i) juce::Thread::sleep(10);
+    auto takes = recordings();
+    std::ranges::sort(takes, {}, [](const Recording& take) { return take.sound.getNumSamples(); });
+    ASSERT_EQ(takes.size(), ends.size());
+    for (std::size_t i = 0; i < takes.size(); ++i) {
+        EXPECT_EQ(takes[i].sound.getNumSamples(), ends[i]);
+        EXPECT_EQ(takes[i].sound.getSample(0, ends[i] - 6400 - maxSliceSamples), 0.1f * static_cast<float>(i + 1));
+    }
+}
+#endif
 
 TEST_F(Recorder, StopsAfterAMinute) {
     auto player = armedPlayer(8000.0, 0.0);

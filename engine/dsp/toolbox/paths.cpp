@@ -72,7 +72,8 @@ juce::File Paths::desktop() {
     const bool isMoved = movedParent() != juce::File();
     const auto folder = isMoved ? movedParent().getChildFile("Desktop")
                                 : juce::File::getSpecialLocation(juce::File::userDesktopDirectory);
-    if (folder.isDirectory() || folder.createDirectory().wasOk()) return folder;
+    // Two recorders may miss it at once, and one of them creates it a moment before the other.
+    if (folder.isDirectory() || folder.createDirectory().wasOk() || folder.isDirectory()) return folder;
     return isMoved ? movedParent() : juce::File::getSpecialLocation(juce::File::userHomeDirectory);
 }
 

@@ -1,5 +1,6 @@
 #include "engine/dsp/toolbox/recording_pages.h"
 
+#include "engine/dsp/toolbox/spsc_ring.h"
 #include "engine/dsp/toolbox/waiting.h"
 
 #include <juce_core/juce_core.h>
@@ -7,33 +8,49 @@
 #include <algorithm>
 #include <mutex>
 #include <new>
-#include <thread>
 #include <utility>
 #include <vector>
 
 namespace tovex {
 namespace {
 
-constexpr std::size_t aheadSamples = std::size_t{ 1 } << 18;  // a megabyte
+constexpr std::size_t aheadSamples = std::size_t{ 1 } << 16;  // 1.4 s at 48 kHz
+constexpr std::size_t pieceSamples = std::size_t{ 1 } << 13;  // in one step, so that all recordings get theirs in turn
+constexpr std::size_t keptSamples = std::size_t{ 1 } << 24;   // 64 MB, of recordings that have ended
 
 }  // namespace
 
+/// The thread may be at work here when the recording has just ended. Whichever of them lets go last frees the memory.
 struct RecordingPages::Area {
-    /// One for all recordings of the process, while there are any.
-    class Backer;
+    explicit Area(std::size_t newCount) noexcept : samples(takePages(newCount)), count(newCount) {}
 
-    explicit Area(std::size_t newCount);
-    ~Area();
+    std::size_t missing() const noexcept {
+        const std::size_t there = backed.load(std::memory_order_relaxed);
+        return std::max(wanted.load(std::memory_order_relaxed), there) - there;
+    }
+    void backPiece() noexcept {
+        const std::size_t there = backed.load(std::memory_order_relaxed), piece = std::min(pieceSamples, count - there);
+        backPages(samples.get() + there, piece);
+        backed.store(there + piece, std::memory_order_relaxed);
+    }
 
-    SystemPages samples;
-    std::size_t count;
+    const SystemPages samples;
+    const std::size_t count;
     std::size_t asked = 0;                 // [audio]
     std::atomic<std::size_t> wanted{ 0 };  // has memory soon
-    std::size_t backed = 0;                // has it. Only the backer's
-    std::shared_ptr<Backer> backer;
+    std::atomic<std::size_t> backed{ 0 };  // has it. Only the thread adds to it
 };
 
-class RecordingPages::Area::Backer : private juce::Thread {
+struct SparePages::Shelf {
+    explicit Shelf(std::size_t newCount) noexcept : count(newCount) {}
+
+    static constexpr std::size_t room = 2;  // the thread of a busy machine may come late once
+    const std::size_t count;
+    SpscRing<std::shared_ptr<RecordingPages::Area>, room> spares;
+};
+
+/// One for all recordings of the process, while there are any.
+class RecordingPages::Backer : private juce::Thread {
 public:
     static std::shared_ptr<Backer> shared() {
         static std::mutex mutex;
@@ -44,28 +61,50 @@ public:
         return backer;
     }
 
-    Backer() : juce::Thread("Recording memory") { startThread(); }  // without it the first writes wait, as anywhere
+    Backer() : juce::Thread("Recording memory") {
+        constexpr std::size_t mostKept = 256;
+        ended.reserve(mostKept);
+        startThread(Priority::high);  // without it the first writes wait, as anywhere
+    }
     ~Backer() override {
         signalThreadShouldExit();
         wake();
         stopThread(-1);
     }
 
-    void add(Area& area) {
-        ++visitors;
-        {
-            const std::lock_guard lock(access);
-            areas.push_back(&area);
-        }
-        --visitors;
+    void add(const std::shared_ptr<SparePages::Shelf>& shelf) {
+        const std::lock_guard lock(access);
+        std::erase_if(shelves, [](const auto& known) { return known.expired(); });
+        shelves.push_back(shelf);
     }
-    void remove(Area& area) noexcept {
-        ++visitors;
+    /// Null when there is no memory.
+    std::shared_ptr<Area> make(std::size_t count) {
+        if (auto used = reuse(count)) return used;
+        auto area = std::make_shared<Area>(count);
+        if (area->samples == nullptr) return nullptr;
+        const std::lock_guard lock(access);
+        std::erase_if(areas, [](const auto& known) { return known.expired(); });
+        areas.push_back(area);
+        return area;
+    }
+    /// A new recording can begin there at once: its first pages are backed, and the thread follows with the others.
+    bool fill(SparePages::Shelf& shelf) {
+        auto area = make(shelf.count);
+        if (area == nullptr) return false;
+        if (area->backed.load(std::memory_order_relaxed) == 0) area->backPiece();
+        return shelf.spares.push(area);
+    }
+    /// Pages that the system has found once cost nothing the next time. On a virtual machine with forty recorders that
+    /// decides whether the next take is in time.
+    void giveBack(std::shared_ptr<Area> area) noexcept {
+        area->asked = 0;
+        area->wanted.store(0, std::memory_order_relaxed);
         {
             const std::lock_guard lock(access);
-            std::erase(areas, &area);
+            if (ended.size() < ended.capacity()) ended.push_back(std::move(area));
         }
-        --visitors;
+        while (const auto oldest = takeExcess()) {  // freed outside of the lock
+        }
     }
     void wake() noexcept {  // [audio]
         calls.fetch_add(1, std::memory_order_release);
@@ -77,55 +116,86 @@ private:
         for (int served = 0; !threadShouldExit();) {
             sleepWhile(calls, served);
             served = calls.load(std::memory_order_acquire);
-            while (backSome()) {
-                while (visitors.load(std::memory_order_relaxed) > 0) std::this_thread::yield();
+            while (!threadShouldExit() && (fillShelf() || backArea())) {
             }
         }
     }
 
-    /// A piece at a time, so that whoever makes or frees a recording never waits for all the others'.
-    bool backSome() {
-        constexpr std::size_t piece = 16384;
-        const std::lock_guard lock(access);
-        for (Area* const area : areas) {
-            const std::size_t end = std::min(area->wanted.load(std::memory_order_relaxed), area->backed + piece);
-            if (end <= area->backed) continue;
-            backPages(area->samples.get() + area->backed, end - area->backed);
-            area->backed = end;
-            return true;
+    bool fillShelf() noexcept {
+        const auto shelf = choose(shelves, [](const SparePages::Shelf& s) { return s.room - s.spares.size(); });
+        try {
+            return shelf != nullptr && fill(*shelf);
+        } catch (const std::bad_alloc&) {  // the next recording asks again
+            return false;
         }
-        return false;
+    }
+    bool backArea() noexcept {
+        const auto area = choose(areas, [](const Area& a) { return a.missing(); });
+        if (area != nullptr) area->backPiece();
+        return area != nullptr;
     }
 
-    std::atomic<int> visitors{ 0 };
+    std::shared_ptr<Area> reuse(std::size_t count) noexcept {
+        const std::lock_guard lock(access);
+        const auto found = std::ranges::find(ended, count, [](const auto& area) { return area->count; });
+        return found != ended.end() ? takeOut(found) : nullptr;
+    }
+    std::shared_ptr<Area> takeExcess() noexcept {
+        const std::lock_guard lock(access);
+        std::size_t kept = 0;
+        for (const auto& area : ended) kept += area->backed.load(std::memory_order_relaxed);
+        return kept > keptSamples ? takeOut(ended.begin()) : nullptr;
+    }
+    std::shared_ptr<Area> takeOut(std::vector<std::shared_ptr<Area>>::iterator place) noexcept {
+        auto area = std::move(*place);
+        ended.erase(place);
+        return area;
+    }
+
+    /// What needs it most, or null. It is kept, not the lock: nobody waits while its pages are found.
+    template <class Item, class Need>
+    std::shared_ptr<Item> choose(const std::vector<std::weak_ptr<Item>>& items, Need need) noexcept {
+        std::shared_ptr<Item> chosen;
+        std::size_t most = 0;
+        const std::lock_guard lock(access);
+        for (const auto& known : items)
+            if (auto item = known.lock(); item != nullptr && need(*item) > most) {
+                most = need(*item);
+                chosen = std::move(item);
+            }
+        return chosen;
+    }
+
     std::mutex access;
-    std::vector<Area*> areas;
+    std::vector<std::weak_ptr<Area>> areas;
+    std::vector<std::weak_ptr<SparePages::Shelf>> shelves;
+    std::vector<std::shared_ptr<Area>> ended;
     std::atomic<int> calls{ 0 };
 };
 
-RecordingPages::Area::Area(std::size_t newCount)
-    : samples(takePages(newCount)), count(newCount), backer(Backer::shared()) {
-    backer->add(*this);
-}
-
-RecordingPages::Area::~Area() {
-    backer->remove(*this);
-}
+// ------------------------------------------------------------------------------------------------ recordings
 
 RecordingPages::RecordingPages() noexcept = default;
 RecordingPages::RecordingPages(RecordingPages&& other) noexcept
-    : area(std::move(other.area)), samples(std::exchange(other.samples, nullptr)) {}
+    : area(std::move(other.area)), backer(std::move(other.backer)), samples(std::exchange(other.samples, nullptr)) {}
 RecordingPages& RecordingPages::operator=(RecordingPages&& other) noexcept {
+    const RecordingPages ended(std::move(*this));
     area = std::move(other.area);
+    backer = std::move(other.backer);
     samples = std::exchange(other.samples, nullptr);
     return *this;
 }
-RecordingPages::~RecordingPages() = default;
+RecordingPages::~RecordingPages() {
+    if (area != nullptr) backer->giveBack(std::move(area));
+}
+
+RecordingPages::RecordingPages(std::shared_ptr<Area> newArea, std::shared_ptr<Backer> newBacker) noexcept
+    : area(std::move(newArea)), backer(std::move(newBacker)), samples(area->samples.get()) {}
 
 RecordingPages::RecordingPages(std::size_t count) noexcept {
     try {
-        area = std::make_unique<Area>(count);
-        samples = area->samples.get();
+        auto thread = Backer::shared();
+        if (auto made = thread->make(count)) *this = RecordingPages(std::move(made), std::move(thread));
     } catch (const std::bad_alloc&) {
     }
 }
@@ -134,7 +204,33 @@ void RecordingPages::reach(std::size_t sample) noexcept {
     if (samples == nullptr || area->asked == area->count || sample + aheadSamples / 2 < area->asked) return;
     area->asked = std::min(area->count, sample + aheadSamples);
     area->wanted.store(area->asked, std::memory_order_relaxed);
-    area->backer->wake();
+    backer->wake();
+}
+
+SparePages::SparePages() noexcept = default;
+SparePages::SparePages(SparePages&&) noexcept = default;
+SparePages& SparePages::operator=(SparePages&&) noexcept = default;
+SparePages::~SparePages() = default;
+
+SparePages::SparePages(std::size_t samples) noexcept {
+    try {
+        const auto made = std::make_shared<Shelf>(samples);
+        const auto thread = RecordingPages::Backer::shared();
+        (void)thread->fill(*made);
+        thread->add(made);
+        thread->wake();
+        shelf = made;
+        backer = thread;
+    } catch (const std::bad_alloc&) {
+    }
+}
+
+RecordingPages SparePages::take() noexcept {
+    if (shelf == nullptr) return {};
+    std::shared_ptr<RecordingPages::Area> area;
+    const bool isThere = shelf->spares.pop(area);
+    backer->wake();
+    return isThere ? RecordingPages(std::move(area), backer) : RecordingPages();
 }
 
 }  // namespace tovex

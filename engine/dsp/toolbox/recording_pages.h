@@ -1,6 +1,6 @@
 // Memory for sound that comes in for minutes. The first write to each of its pages waits until the system has found
 // one, on a busy or virtual machine for a millisecond. So a thread of the process lets it find those that come next,
-// ahead of the audio thread.
+// ahead of the audio thread. Making, taking and freeing such memory never waits for that thread.
 #pragma once
 
 #include "engine/dsp/toolbox/system_pages.h"
@@ -12,20 +12,44 @@ namespace tovex {
 class RecordingPages {
 public:
     RecordingPages() noexcept;  // no memory
-    /// Zeroed, and empty when there is no memory. [not the audio thread]
+    /// Holds anything, perhaps an earlier recording, and is empty when there is no memory. [not the audio thread]
     explicit RecordingPages(std::size_t samples) noexcept;
     RecordingPages(RecordingPages&&) noexcept;
     RecordingPages& operator=(RecordingPages&&) noexcept;
-    ~RecordingPages();
+    ~RecordingPages();  // [not the audio thread] while there is memory
 
     float* get() const noexcept { return samples; }
     /// The next sound goes here: memory for the following seconds is on its way. [audio]
     void reach(std::size_t sample) noexcept;
 
 private:
+    friend class SparePages;
     struct Area;
-    std::unique_ptr<Area> area;
+    class Backer;
+    RecordingPages(std::shared_ptr<Area> area, std::shared_ptr<Backer> backer) noexcept;
+
+    std::shared_ptr<Area> area;
+    std::shared_ptr<Backer> backer;
     float* samples = nullptr;
+};
+
+/// Memory for the next recording, ready before it begins. The thread replaces it as soon as it is taken.
+class SparePages {
+public:
+    SparePages() noexcept;                              // never has any
+    explicit SparePages(std::size_t samples) noexcept;  // [not the audio thread]
+    SparePages(SparePages&&) noexcept;
+    SparePages& operator=(SparePages&&) noexcept;
+    ~SparePages();  // [not the audio thread]
+
+    /// Empty until the next one is ready, or while there is no memory. [audio]
+    RecordingPages take() noexcept;
+
+private:
+    friend class RecordingPages;
+    struct Shelf;
+    std::shared_ptr<Shelf> shelf;
+    std::shared_ptr<RecordingPages::Backer> backer;
 };
 
 }  // namespace tovex
