@@ -15,6 +15,11 @@ std::uint32_t nowMs() noexcept {
     return std::max(1u, juce::Time::getMillisecondCounter());  // 0 means never
 }
 
+/// Presets hold no value for such a control and leave it alone: a recording goes on, whatever is chosen meanwhile.
+bool isOutsidePresets(const SG* master) noexcept {
+    return master != nullptr && master->settings.SG_VPG[KELO_VPG_PRESET] < 0;
+}
+
 }  // namespace
 
 void Engine_FX_Chain::HOST_PARAM_create_vector() {
@@ -92,7 +97,8 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
 void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept {
     for (const auto& parameter : host.HOST_PARAMS) {
         SG *master = masterOf(*parameter), *generator = generatorOf(*parameter);
-        if (generator == nullptr || (parameter->HP_IS_CHOICE && isTheme(master->looks->SG_FINAL_LABEL))) continue;
+        if (generator == nullptr || isOutsidePresets(master)) continue;
+        if (parameter->HP_IS_CHOICE && isTheme(master->looks->SG_FINAL_LABEL)) continue;
         if (isLockedAgainstPresets(master->settings.SG_VPG[KELO_VPG_LOCK], parameter->HP_MASTER_INDEX,
                                    preset.PresetLockMode, userLocks))
             continue;
@@ -117,6 +123,7 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
                secondsPlayed - parameter.lastHostSeconds < 10.0;
     };
     for (const auto& parameter : host.HOST_PARAMS) {
+        if (isOutsidePresets(masterOf(*parameter))) continue;
         SG* generator = generatorOf(*parameter);
         const float position = generator != nullptr ? generator->settings.SG_GUI_POS_CURRENT_IN : 0.0f;
         if (generator != nullptr) masterOf(*parameter)->settings.SG_GUI_POS_CURRENT_IN = position;

@@ -56,6 +56,10 @@ inline bool hasTag(const FFX_Element& element, int tag) noexcept {
 inline bool isEditable(const FFX_Element& element) noexcept {
     return hasTag(element, Tag::editable);
 }
+/// Presets neither hold nor move the others: such a recorder's switch is no edit, and UNDO doesn't press it.
+inline bool isInPresets(const FFX_Element& element) noexcept {
+    return element.linkId >= 0;
+}
 
 /// Places in FFX_ElementLook::styleValues.
 struct Style {

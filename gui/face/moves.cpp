@@ -44,14 +44,15 @@ bool Moves::move(int element, float value, Undo undo) {
     KELO_HOST_PARAM* const control = controlOf(element);
     if (control == nullptr) return false;
     value = snapped(value, stepsOf(element));
-    const int hostParam = model.find(element)->hostParamIndex;
+    const FFX_Element& shown = *model.find(element);
+    const int hostParam = shown.hostParamIndex;
     auto found = std::find_if(open.begin(), open.end(), [&](const Move& m) { return m.hostParam == hostParam; });
     const float before = found != open.end() ? found->value : control->position();
     if (isSameStep(value, before)) return false;
 
     if (found == open.end()) {
         control->beginEdit();
-        found = open.insert(open.end(), { hostParam, before, value, undo });
+        found = open.insert(open.end(), { hostParam, before, value, isInPresets(shown) ? undo : withoutUndo });
     }
     found->value = value;
     show(element, value);

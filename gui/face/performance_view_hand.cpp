@@ -202,7 +202,7 @@ void KELO_OPENGL_FINAL_FX::pressKey(const Target& target) {
     if (!hasChanged) return;
     if (face::hasTag(element, face::Tag::updatesAll)) post(command::RestartModulation());
     post(command::ResendValueTexts());
-    if (!face::hasTag(element, face::Tag::theme)) tellEdited();
+    if (face::isInPresets(element) && !face::hasTag(element, face::Tag::theme)) tellEdited();
 }
 
 /// Touching a control that sleeps switches on what it needs.

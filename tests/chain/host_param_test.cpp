@@ -103,6 +103,7 @@ struct HostAndPreset : testing::Test {
     HostAndPreset() {
         small.chain.editor.EDITOR_OPEN = true;
         knob.settings.SG_GUI_POS_DEFAULT = 0.3f;
+        knob.settings.SG_VPG[KELO_VPG_PRESET] = 0;
         theme.settings.SG_UNIT = 90;
         theme.looks->SG_GUI_SHOWS_AS_FORCED = 3;
         small.chain.Rebuild_FX_and_send_to_GUI(false);

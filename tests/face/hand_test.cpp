@@ -79,6 +79,13 @@ TEST_F(Hand, TouchesAKnobAgainRightAfterADrag) {
     EXPECT_EQ(heard(), "Drive( 0.00 ) ") << "these two are a double-click";
 }
 
+// UNDO would begin a second recording.
+TEST_F(Hand, ARecordingIsNoStepToTakeBack) {
+    rig.click("CATCH");
+    EXPECT_EQ(heard(), "Catch( 1.00 ) ");
+    EXPECT_THAT(undoSteps(), IsEmpty());
+}
+
 TEST_F(Hand, TakesAControlOverFromTheKeys) {
     KELO_HOST_PARAM& drive = *rig.chain.host.HOST_PARAMS[static_cast<std::size_t>(rig.element("DRIVE").hostParamIndex)];
     drive.setFromPlayer(0.5f);
