@@ -362,7 +362,7 @@ const std::array<std::function<juce::String(float, int)>, ownUnitCount> valueToK
 
 void UNIT_note_to_string(juce::String& out, int note) {
     const int octave = static_cast<int>(std::floor(note / 12.0));
-    Label().text(noteNames[static_cast<std::size_t>(note - octave * 12)]).whole(octave - 2).appendTo(out);
+    Label().text(noteNames[static_cast<std::size_t>(note - octave * 12)]).whole(octave + lowestOctave).appendTo(out);
 }
 
 }  // namespace tovex

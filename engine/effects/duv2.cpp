@@ -48,7 +48,10 @@ public:
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         edit(inputs, audio.n);
         const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
-        if (state == SlotFrame::off) return recorder.stop();
+        // While the song stands only the buttons work: a stop is the end of a sound.
+        const bool isHearing = state != SlotFrame::off && (audio.info == nullptr || audio.info->isPlaying);
+        if (!isHearing) recorder.rest();
+        if (state == SlotFrame::off) return;
         const bool isStereo = inputs.on(exportStereo);
         OnsetRecorder::Settings settings;
         settings.gate = clamp01(inputs.first(gate));
@@ -58,7 +61,7 @@ public:
         settings.isStereo = isStereo;
         settings.isRecording = inputs.on(record);
         settings.isLoop = inputs.on(loopRecord);
-        recorder.listen(frame.input().left, frame.input().right, audio.n, settings);
+        if (isHearing) recorder.listen(frame.input().left, frame.input().right, audio.n, settings);
         if (state == SlotFrame::dry) return;
 
         constexpr float step = 1.0f / 64;

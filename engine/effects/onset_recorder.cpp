@@ -28,7 +28,19 @@ void OnsetRecorder::setSampleRate(double newSampleRate) noexcept {
 
 void OnsetRecorder::stop() noexcept {
     endHere();
+    isLooping = false;
     detector.clear();
+}
+
+void OnsetRecorder::rest() noexcept {
+    stop();
+    goOnEditing();
+}
+
+/// What the worker has finished since the last slice.
+void OnsetRecorder::goOnEditing() noexcept {
+    if (!worker.isReading()) pool.free(stillRead);
+    continueSorting();
 }
 
 /// The sound that is being recorded has all that was heard so far, and no more.
@@ -42,11 +54,13 @@ void OnsetRecorder::endHere() noexcept {
 }
 
 void OnsetRecorder::listen(const float* left, const float* right, int n, const Settings& settings) noexcept {
-    if (!worker.isReading()) pool.free(stillRead);
+    goOnEditing();
     isStereo = settings.isStereo;
     if (settings.isRecording) pool.expectSound();
-    continueSorting();
-    if (isCapturing && !settings.isRecording) endHere();
+    // A loop begins with this slice and not within a piece, or it would be too long for the song.
+    const bool mustLoop = settings.isRecording && settings.isLoop;
+    if ((isCapturing && !settings.isRecording) || mustLoop != isLooping) endHere();
+    isLooping = mustLoop;
     for (int done = 0; done < n;) {
         const int count = std::min(n - done, pieceFrames - heardFrames);
         std::copy_n(left + done, count, heard[0] + heardFrames);
@@ -60,8 +74,8 @@ void OnsetRecorder::listen(const float* left, const float* right, int n, const S
 }
 
 void OnsetRecorder::hear(const Settings& settings) noexcept {
-    OnsetDetector::Onset onset = detector.listen(heard[0], heard[1], settings);
-    if (settings.isLoop) onset.left = onset.right = 1.0f;
+    constexpr OnsetDetector::Onset wholeLoop{ .frame = 0, .left = 2.0f, .right = 2.0f, .threshold = 0.0f };
+    const OnsetDetector::Onset onset = isLooping ? wholeLoop : detector.listen(heard[0], heard[1], settings);
     if (!settings.isRecording) return finishSound();
 
     const float level = std::max(onset.left, onset.right);
@@ -128,6 +142,7 @@ void OnsetRecorder::finishSound() noexcept {
     current.peak = std::max(peak, peakOf(left, right, first, used));
     current.number = ++soundCount;
     current.sampleRate = sampleRate;
+    current.isLoop = isLooping;
     sounds[static_cast<std::size_t>(freeSlot)] = std::exchange(current, {});
     findFreeSlot(freeSlot + 1);
     bodyPeak = lastPeak = 0.0f;
@@ -160,12 +175,20 @@ void OnsetRecorder::reset() noexcept {
     detector.clear();
 }
 
+/// The player chooses, and the next export writes all of that.
+template <class Choice>
+void OnsetRecorder::choose(Choice isChosen) noexcept {
+    worker.forgetFailure();
+    isSelectedByExport = false;
+    for (RecordedSound& sound : sounds) sound.isSelected = isChosen(sound);
+}
+
 void OnsetRecorder::selectAll(bool isSelected) noexcept {
-    for (RecordedSound& sound : sounds) sound.isSelected = isSelected;
+    choose([=](const RecordedSound&) { return isSelected; });
 }
 
 void OnsetRecorder::invertSelection() noexcept {
-    for (RecordedSound& sound : sounds) sound.isSelected = !sound.isSelected;
+    choose([](const RecordedSound& sound) { return !sound.isSelected; });
 }
 
 bool OnsetRecorder::isAnySelected() const noexcept {
@@ -189,7 +212,14 @@ void OnsetRecorder::removeSelected() noexcept {
 
 bool OnsetRecorder::save(ExportFormat format) noexcept {
     if (std::ranges::none_of(sounds, &RecordedSound::exists)) return false;
-    if (!isAnySelected()) selectAll(true);
+    if (isSelectedByExport || !isAnySelected()) {
+        isSelectedByExport = true;
+        for (RecordedSound& sound : sounds) sound.isSelected = true;
+    }
+    for (RecordedSound& sound : sounds) sound.isWritten = worker.hasWritten(sound);
+    const auto isMissing = [](const RecordedSound& s) { return s.exists() && s.isSelected && !s.isWritten; };
+    if (std::ranges::none_of(sounds, isMissing))
+        for (RecordedSound& sound : sounds) sound.isWritten = false;
     worker.save(sounds, format);
     return true;
 }

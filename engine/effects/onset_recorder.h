@@ -19,8 +19,8 @@ public:
     /// The sound that is being recorded ends here, and keeps its rate. Not on the audio thread.
     void setSampleRate(double newSampleRate) noexcept;
     void listen(const float* left, const float* right, int n, const Settings& settings) noexcept;
-    /// Nobody listens for a while.
-    void stop() noexcept;
+    /// Nobody listens for a while; buttons go on working. [audio] once a slice
+    void rest() noexcept;
 
     void reset() noexcept;
     void selectAll(bool isSelected) noexcept;
@@ -29,7 +29,7 @@ public:
     void removeSelected() noexcept;
     /// The largest first, but for dates and notes. Loudness and notes take a moment to measure.
     void sort(SoundKey key, bool isInverted) noexcept;
-    /// Writes the selected sounds, or all. False when there are none.
+    /// Writes the selected sounds, or all; after a failure those that are missing. False when there are none.
     bool save(ExportFormat format) noexcept;
     void showFolder() noexcept { worker.showFolder(); }
     SoundWorker::SaveState saveState() const noexcept { return worker.saveState(); }
@@ -37,15 +37,19 @@ public:
 private:
     static constexpr int pieceFrames = SoundPool::pieceFrames;
 
+    void stop() noexcept;
     void hear(const Settings& settings) noexcept;
     void keepPiece(int frames) noexcept;
     void endHere() noexcept;
     void finishSound() noexcept;
     void drop(PieceChain& chain) noexcept;
     void findFreeSlot(int first) noexcept;
+    void goOnEditing() noexcept;
     void continueSorting() noexcept;
     void sortNow(SoundKey key, bool isInverted) noexcept;
     bool isAnySelected() const noexcept;
+    template <class Choice>
+    void choose(Choice isChosen) noexcept;
 
     SoundPool pool;
     SoundTable sounds;
@@ -59,6 +63,8 @@ private:
     float bodyPeak = 0.0f, lastPeak = 0.0f;  // of what can't fade any more, and of the last piece
     bool isInEvent = false, isCapturing = false, isStereo = true;
     bool isMissed = false;  // there was no room for this sound, or for the rest of it
+    bool isLooping = false;
+    bool isSelectedByExport = false;  // which counts for Delete, but not for the next export
     enum class Sorting { none, waits, measures } sorting = Sorting::none;
     SoundKey sortKey = SoundKey::peak;
     bool isSortInverted = false;

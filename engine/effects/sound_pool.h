@@ -1,5 +1,5 @@
-// Where the recorder keeps its sounds: ten minutes in short pieces, chained as they come. Deleting or sorting sounds
-// moves none of them.
+// Where the recorder keeps its sounds: ten minutes at 44.1 kHz in short pieces, chained as they come. Deleting or
+// sorting sounds moves none of them.
 #pragma once
 
 #include "engine/dsp/toolbox/recording_pages.h"
@@ -57,6 +57,8 @@ struct RecordedSound {
     float loudness = -1.0f;  // as recorded; -1 = not measured yet
     int note = -1;           // -1 = not measured yet
     bool isSelected = false;
+    bool isLoop = false;     // as long as it was recorded, silence included
+    bool isWritten = false;  // by an export that couldn't write all
 };
 
 /// Calls `use(left, right, count)` for each stretch of the sound's frames from `begin` to `end`.

@@ -9,6 +9,7 @@
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
+#include <algorithm>
 #include <cmath>
 #include <new>
 #include <vector>
@@ -26,11 +27,13 @@ std::vector<float> combined(const SoundPool& pool, const RecordedSound& sound, C
     return result;
 }
 
-/// The frames that a file gets, without the silence around them.
+/// The frames that a file gets, without the silence around them. A loop keeps its length, or it would run away from the
+/// song.
 struct Range {
     std::int64_t begin, end;
 };
-Range withoutSilence(const SoundPool& pool, const RecordedSound& sound, bool isStereo) noexcept {
+Range framesToSave(const SoundPool& pool, const RecordedSound& sound, bool isStereo) noexcept {
+    if (sound.isLoop) return { 0, sound.length };
     constexpr float inaudible = 0.00001f;
     constexpr std::int64_t shortestTail = 10, shortest = 12;
     std::int64_t begin = -1, end = 0, frame = 0;
@@ -46,13 +49,13 @@ Range withoutSilence(const SoundPool& pool, const RecordedSound& sound, bool isS
     return { std::max<std::int64_t>(0, std::min(begin, end - shortest)), end };
 }
 
-/// Months count from 0 here, as they do in all files of the recorder: sorted by name they stay sorted by date.
 juce::String nameOf(const RecordedSound& sound, int slot, const juce::Time& time) {
     const juce::String number(slot + 1);
     if (sound.note < 0) return "DUV Slot " + number;
-    const juce::String note = noteNames[static_cast<std::size_t>(sound.note % 12)] + juce::String(sound.note / 12);
-    return " Slot " + number + " - " + note + " - " + juce::String(time.getYear()) + " " +
-           juce::String(time.getMonth()) + " " + juce::String(time.getDayOfMonth()) + " - " +
+    const juce::String note =
+        noteNames[static_cast<std::size_t>(sound.note % 12)] + juce::String(sound.note / 12 + lowestOctave);
+    return "Slot " + number + " - " + note + " - " + juce::String(time.getYear()) + " " +
+           juce::String(time.getMonth() + 1) + " " + juce::String(time.getDayOfMonth()) + " - " +
            juce::String(time.getHours()) + " " + juce::String(time.getMinutes()) + " " +
            juce::String(time.getSeconds());
 }
@@ -72,6 +75,16 @@ SoundWorker::~SoundWorker() {
 void SoundWorker::wake() noexcept {
     calls.fetch_add(1, std::memory_order_release);
     wakeAll(calls);
+}
+
+bool SoundWorker::hasWritten(const RecordedSound& sound) const noexcept {
+    return saveState() == failed && std::ranges::any_of(toSave, [&](const RecordedSound& known) {
+               return known.isWritten && known.number == sound.number;
+           });
+}
+
+void SoundWorker::forgetFailure() noexcept {
+    if (saveState() == failed) state.store(idle, std::memory_order_relaxed);
 }
 
 bool SoundWorker::isReading() const noexcept {
@@ -150,12 +163,13 @@ SoundWorker::SaveState SoundWorker::saveSelected() {
     juce::StringArray unsaved;
     SaveError lastError = SaveError::none;
     for (std::size_t slot = 0; slot < toSave.size(); ++slot) {
-        const RecordedSound& sound = toSave[slot];
-        if (!sound.exists() || !sound.isSelected) continue;
+        RecordedSound& sound = toSave[slot];
+        if (!sound.exists() || !sound.isSelected || sound.isWritten) continue;
         measureAll();  // a sort needn't wait for the disk
-        const auto [begin, end] = withoutSilence(pool, sound, format.isStereo);
+        const auto [begin, end] = framesToSave(pool, sound, format.isStereo);
         constexpr std::int64_t shortest = 12;
-        if (end - begin < shortest) continue;
+        sound.isWritten = end - begin < shortest;
+        if (sound.isWritten) continue;
         const auto write = [&, from = begin, to = end](juce::AudioFormatWriter& writer) {
             bool isWritten = true;
             forFrames(pool, sound, from, to, [&](const float* left, const float* right, int count) {
@@ -173,7 +187,8 @@ SoundWorker::SaveState SoundWorker::saveSelected() {
         const auto file = juce::File(target.getFullPathName() + juce::File::getSeparatorString() +
                                      nameOf(sound, static_cast<int>(slot), time) + (format.isAiff ? ".aif" : ".wav"));
         const SaveError error = saveSound(file, kind, end - begin, write);
-        if (error == SaveError::none) continue;
+        sound.isWritten = error == SaveError::none;
+        if (sound.isWritten) continue;
         lastError = error;
         unsaved.add(juce::String(static_cast<int>(slot) + 1));
     }

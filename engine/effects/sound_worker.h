@@ -28,8 +28,11 @@ public:
     bool isReading() const noexcept;
 
     SaveState saveState() const noexcept { return state.load(std::memory_order_acquire); }
-    /// Writes a file for each selected sound. Not while it is saving. [audio]
+    /// Writes a file for each selected sound that isn't written yet. Not while it is saving. [audio]
     void save(const SoundTable& sounds, ExportFormat newFormat) noexcept;
+    /// After a failure: this one has its file. [audio]
+    bool hasWritten(const RecordedSound& sound) const noexcept;
+    void forgetFailure() noexcept;  // [audio]
     /// Opens the folder of the last files, once they are complete. [audio]
     void showFolder() noexcept;
 

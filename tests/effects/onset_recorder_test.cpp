@@ -30,6 +30,7 @@ protected:
 
     void open(double rate) {
         player = std::make_unique<EffectPlayer>(duv2Type, rate);
+        player->transport.isPlaying = true;
         player->set("Record", 1.0f);
         player->set("Decay", 0.0f);
         player->set("Export Aif", 0.0f);
@@ -148,7 +149,7 @@ TEST_F(OnsetRecorderTest, SortsNormalisesAndDeletes) {
             while (files("*").isEmpty()) juce::Thread::sleep(1);
             EXPECT_EQ(exported(), isInverted ? test.inverted : test.order) << test.button << isInverted;
             if (test.button == std::string_view("Reorder Note")) {
-                EXPECT_TRUE(saved()[1].name.startsWith(" Slot 2 - A5 - ")) << saved()[1].name;  // 440 Hz
+                EXPECT_TRUE(saved()[1].name.startsWith("Slot 2 - A3 - ")) << saved()[1].name;  // 440 Hz
             }
         }
 
@@ -230,9 +231,54 @@ TEST_F(OnsetRecorderTest, TellsWhatCouldntBeSavedAndSavesItWithTheNextPress) {
         EXPECT_EQ(files("*").size(), 1) << "no half one stays";
     }
     desktop.deleteRecursively();
-    EXPECT_THAT(exported(), ElementsAre(1000, 48000));
+    burst(2001);
+    pause();
+    EXPECT_THAT(exported(), ElementsAre(48000, 2000)) << "the first one has its file";
 }
 #endif
+
+TEST_F(OnsetRecorderTest, WhatExportHasSelectedIsntTheNextExport) {
+    burst(1001);
+    pause();
+    press("Export");
+    burst(2001);
+    pause();
+    EXPECT_THAT(exported(), ElementsAre(1000, 2000));
+
+    desktop.deleteRecursively();
+    open(48000.0);
+    burst(1001);
+    pause();
+    press("Export");
+    burst(2001);
+    pause();
+    press("Delete");
+    EXPECT_THAT(exported(), ElementsAre(2000));
+}
+
+// A loop of a bar must last a bar, however quiet its ends are, and wherever the recorder was listening before.
+TEST_F(OnsetRecorderTest, ALoopIsAsLongAsItWasRecorded) {
+    player->set("Record", 0.0f);
+    player->play(Stereo(std::vector<float>(100)));
+    player->set("Loop Record", 1.0f);
+    player->set("Record", 1.0f);
+    player->play(Stereo(std::vector<float>(24000)));
+    burst(48000);
+    player->play(Stereo(std::vector<float>(24000)));
+    player->set("Record", 0.0f);
+    pause();
+    EXPECT_THAT(exported(), ElementsAre(96000));
+}
+
+TEST_F(OnsetRecorderTest, AStopOfTheSongEndsTheSoundAndLeavesTheButtons) {
+    burst(3001);
+    player->transport.isPlaying = false;
+    burst(5001);  // the input goes on, but isn't part of the song
+    player->transport.isPlaying = true;
+    burst(7001);
+    player->transport.isPlaying = false;
+    EXPECT_THAT(exported(), ElementsAre(2999, 6999)) << "the last frame fades to 0 as well";
+}
 
 // Whatever is pressed while it rings, each sound that wasn't deleted comes out whole, and once.
 TEST_F(OnsetRecorderTest, LosesNoSoundWhateverIsPressed) {

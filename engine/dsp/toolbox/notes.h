@@ -8,6 +8,8 @@ namespace tovex {
 
 /// From C upwards; raised notes are always sharps.
 inline constexpr std::array noteNames{ "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
+/// The one of MIDI note 0: 440 Hz are A3.
+inline constexpr int lowestOctave = -2;
 
 /// Hz, by MIDI note. Counting from note 9, an A, gives exact values for every A.
 inline const std::array<double, 128> NOTE_TO_FREQ = [] {
