@@ -82,6 +82,13 @@ public:
     bool is_active() const noexcept override { return true; }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
+        // Strokes that are older than this slice count, but not those while nobody played or listened.
+        constexpr std::uint32_t longestBlockMs = 500;
+        const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsedMs = now - std::exchange(lastMs, now);
+        if (!inputs.on(on) || audio.midiOut == nullptr || elapsedMs > longestBlockMs) {
+            upMoves.skip(keys->up);
+            downMoves.skip(keys->down);
+        }
         if (!inputs.on(on) || audio.midiOut == nullptr) return;
         if (slicesToStart > 0) {  // the project's values arrive in the first slices
             --slicesToStart;
@@ -98,8 +105,7 @@ public:
         if (audio.midiOut->data.size() > safeBytes - longestAnswerBytes) return;
         const int n = std::exchange(unheardSamples, 0);
         out = { audio.midiOut, audio.slice_start, audio.slice_start + audio.n - 1 };
-        const bool isUp = keys->isUpHeld.load(std::memory_order_relaxed),
-                   isDown = keys->isDownHeld.load(std::memory_order_relaxed);
+        const bool isUp = upMoves.follow(keys->up), isDown = downMoves.follow(keys->down);
         listen(pageUp.Process_Key(isUp, n), isUp, pageDown.Process_Key(isDown, n), isDown);
     }
 
@@ -196,6 +202,8 @@ private:
     }
 
     const std::shared_ptr<PageKeys> keys = PageKeys::shared();
+    KeyFollower upMoves, downMoves;
+    std::uint32_t lastMs = 0;
     Key_Analyser pageUp, pageDown;
     int song = 0, marker = 0, slicesToStart = 10, unheardSamples = 0;
     double level = usualLevel;

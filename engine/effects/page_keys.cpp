@@ -1,6 +1,5 @@
 #include "engine/effects/page_keys.h"
 
-#include <chrono>
 #include <mutex>
 
 #if defined(_WIN32)
@@ -10,70 +9,160 @@
 #include <ApplicationServices/ApplicationServices.h>
 #else
 #include <dlfcn.h>
+#include <poll.h>
 #endif
+
+#include <chrono>
 
 namespace tovex {
 namespace {
 
 #if defined(_WIN32)
+
+/// The system remembers a stroke until somebody asks for the key.
 class Keyboard {
 public:
     bool canSee() const noexcept { return true; }
-    void look() noexcept {}
-    bool isUp() const noexcept { return GetAsyncKeyState(VK_PRIOR) < 0; }
-    bool isDown() const noexcept { return GetAsyncKeyState(VK_NEXT) < 0; }
+    void look(PageKeys& keys) noexcept {
+        look(VK_PRIOR, keys.up);
+        look(VK_NEXT, keys.down);
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+
+private:
+    static void look(int code, PageKey& key) noexcept {
+        const SHORT state = GetAsyncKeyState(code);
+        if ((state & 1) != 0) key.move(true);
+        key.move(state < 0);
+    }
 };
+
 #elif defined(__APPLE__)
+
+/// Key events would need the user's consent for each host. The state is free, but has to be asked for often.
 class Keyboard {
 public:
     bool canSee() const noexcept { return true; }
-    void look() noexcept {}
-    bool isUp() const noexcept { return CGEventSourceKeyState(kCGEventSourceStateHIDSystemState, 0x74); }
-    bool isDown() const noexcept { return CGEventSourceKeyState(kCGEventSourceStateHIDSystemState, 0x79); }
+    void look(PageKeys& keys) noexcept {
+        constexpr CGKeyCode pageUp = 0x74, pageDown = 0x79;
+        keys.up.move(CGEventSourceKeyState(kCGEventSourceStateHIDSystemState, pageUp));
+        keys.down.move(CGEventSourceKeyState(kCGEventSourceStateHIDSystemState, pageDown));
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
 };
+
 #else
-/// Asks the X server through a connection of its own. The library is loaded at run time, so that the engine needs no
-/// display to be built or to run; without one the keys are up.
+
+/// Hears the raw events of the X server, which reach all who ask for them, through a connection of its own. The
+/// libraries are loaded at run time, so that the engine needs no display to be built or to run; without one the keys
+/// are up.
 class Keyboard {
 public:
     Keyboard() : library(dlopen("libX11.so.6", RTLD_LAZY | RTLD_LOCAL)) {
-        if (library == nullptr) return;
+        inputLibrary = dlopen("libXi.so.6", RTLD_LAZY | RTLD_LOCAL);
+        if (library == nullptr || inputLibrary == nullptr) return;
         const auto open = find<void* (*)(const char*)>("XOpenDisplay");
         const auto codeOf = find<unsigned char (*)(void*, unsigned long)>("XKeysymToKeycode");
-        query = find<int (*)(void*, char*)>("XQueryKeymap");
+        const auto rootOf = find<unsigned long (*)(void*)>("XDefaultRootWindow");
+        const auto socketOf = find<int (*)(void*)>("XConnectionNumber");
+        const auto hasExtension = find<int (*)(void*, const char*, int*, int*, int*)>("XQueryExtension");
+        const auto askVersion = find<int (*)(void*, int*, int*)>("XIQueryVersion", inputLibrary);
+        const auto select = find<int (*)(void*, unsigned long, EventMask*, int)>("XISelectEvents", inputLibrary);
         close = find<int (*)(void*)>("XCloseDisplay");
-        if (open == nullptr || codeOf == nullptr || query == nullptr || close == nullptr) return;
+        countEvents = find<int (*)(void*)>("XPending");
+        nextEvent = find<int (*)(void*, Event*)>("XNextEvent");
+        getData = find<int (*)(void*, Event*)>("XGetEventData");
+        freeData = find<void (*)(void*, Event*)>("XFreeEventData");
+        if (!isComplete) return;
         display = open(nullptr);
         if (display == nullptr) return;
+
+        int firstEvent = 0, firstError = 0, major = 2, minor = 1;  // older ones keep the events from us during a grab
+        if (hasExtension(display, "XInputExtension", &extension, &firstEvent, &firstError) == 0 ||
+            askVersion(display, &major, &minor) != 0)
+            return;
         constexpr unsigned long pageUp = 0xff55, pageDown = 0xff56;
         up = codeOf(display, pageUp);
         down = codeOf(display, pageDown);
+        unsigned char wanted[4] = {};
+        for (const int kind : { rawPress, rawRelease }) wanted[kind / 8] |= static_cast<unsigned char>(1 << (kind % 8));
+        constexpr int allMasters = 1;
+        EventMask mask{ allMasters, sizeof wanted, wanted };
+        select(display, rootOf(display), &mask, 1);
+        socket = socketOf(display);
     }
     ~Keyboard() {
         if (display != nullptr) close(display);
-        if (library != nullptr) dlclose(library);
+        for (void* const loaded : { inputLibrary, library })
+            if (loaded != nullptr) dlclose(loaded);
     }
     Keyboard(const Keyboard&) = delete;
     Keyboard& operator=(const Keyboard&) = delete;
 
-    bool canSee() const noexcept { return display != nullptr; }
-    void look() noexcept { query(display, held); }
-    bool isUp() const noexcept { return isHeld(up); }
-    bool isDown() const noexcept { return isHeld(down); }
+    bool canSee() const noexcept { return socket >= 0; }
+    void look(PageKeys& keys) noexcept {
+        while (countEvents(display) > 0) {
+            Event event;
+            nextEvent(display, &event);
+            constexpr int generic = 35;
+            if (event.cookie.type != generic || event.cookie.extension != extension) continue;
+            if (getData(display, &event) == 0) continue;
+            const auto& key = *static_cast<const RawEvent*>(event.cookie.data);
+            const auto code = static_cast<unsigned>(key.detail);
+            if (code == up) keys.up.move(key.kind == rawPress);
+            if (code == down) keys.down.move(key.kind == rawPress);
+            freeData(display, &event);
+        }
+        constexpr int longestMs = 20;  // the owner may want to end
+        pollfd waiting{ socket, POLLIN, 0 };
+        poll(&waiting, 1, longestMs);
+    }
 
 private:
-    template <class Function>
-    Function find(const char* name) const noexcept {
-        return reinterpret_cast<Function>(dlsym(library, name));
-    }
-    bool isHeld(unsigned code) const noexcept { return code != 0 && (held[code / 8] >> (code % 8) & 1) != 0; }
+    // As the libraries lay them out in memory.
+    struct EventHead {
+        int type;
+        unsigned long serial;
+        int isSent;
+        void* display;
+        int extension, kind;
+    };
+    struct Cookie : EventHead {
+        unsigned cookie;
+        void* data;
+    };
+    struct RawEvent : EventHead {
+        unsigned long time;
+        int device, source, detail;
+    };
+    union Event {
+        Cookie cookie;
+        long size[24];
+    };
+    struct EventMask {
+        int device, bytes;
+        unsigned char* bits;
+    };
+    static constexpr int rawPress = 13, rawRelease = 14;
 
-    void *library, *display = nullptr;
-    int (*query)(void*, char*) = nullptr;
+    template <class Function>
+    Function find(const char* name, void* from = nullptr) noexcept {
+        void* const found = dlsym(from != nullptr ? from : library, name);
+        isComplete &= found != nullptr;
+        return reinterpret_cast<Function>(found);
+    }
+
+    void *library, *inputLibrary = nullptr, *display = nullptr;
+    bool isComplete = true;
     int (*close)(void*) = nullptr;
+    int (*countEvents)(void*) = nullptr;
+    int (*nextEvent)(void*, Event*) = nullptr;
+    int (*getData)(void*, Event*) = nullptr;
+    void (*freeData)(void*, Event*) = nullptr;
+    int extension = 0, socket = -1;
     unsigned up = 0, down = 0;
-    char held[32] = {};  // a bit for each key
 };
+
 #endif
 
 }  // namespace
@@ -99,14 +188,7 @@ PageKeys::~PageKeys() {
 
 void PageKeys::watch() {
     Keyboard keyboard;
-    if (!keyboard.canSee()) return;
-    bool wasUp = false, wasDown = false;
-    while (!mustStop) {
-        keyboard.look();
-        if (keyboard.isUp() != wasUp) isUpHeld = wasUp = !wasUp;
-        if (keyboard.isDown() != wasDown) isDownHeld = wasDown = !wasDown;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
+    while (keyboard.canSee() && !mustStop) keyboard.look(*this);
 }
 
 }  // namespace tovex

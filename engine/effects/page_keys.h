@@ -8,13 +8,41 @@
 
 namespace tovex {
 
+/// A foot switch may send a stroke that is over before the next slice of sound. So each press and each release counts,
+/// and those who listen go after them one by one: odd while the key is held.
+class PageKey {
+public:
+    void move(bool isHeld) noexcept {  // [one thread]
+        if ((moves.load(std::memory_order_relaxed) % 2 != 0) != isHeld) moves.fetch_add(1, std::memory_order_relaxed);
+    }
+    unsigned count() const noexcept { return moves.load(std::memory_order_relaxed); }
+
+private:
+    std::atomic<unsigned> moves{ 0 };
+};
+
+/// One listener's way through the moves of a key.
+class KeyFollower {
+public:
+    /// Whether the key counts as held in this slice. [audio]
+    bool follow(const PageKey& key) noexcept {
+        if (key.count() != seen) ++seen;
+        return seen % 2 != 0;
+    }
+    /// What happened while nobody listened is forgotten. [audio]
+    void skip(const PageKey& key) noexcept { seen = key.count(); }
+
+private:
+    unsigned seen = 0;
+};
+
 class PageKeys {
 public:
-    /// One for the process. A thread looks at the keys every 10 ms while anyone holds it. [not the audio thread]
+    /// One for the process. A thread watches the keys while anyone holds it. [not the audio thread]
     static std::shared_ptr<PageKeys> shared();
     ~PageKeys();
 
-    std::atomic<bool> isUpHeld{ false }, isDownHeld{ false };  // [audio] reads. Written only as a key moves
+    PageKey up, down;
 
 private:
     PageKeys();

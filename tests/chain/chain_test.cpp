@@ -37,6 +37,16 @@ struct Slots : testing::Test {
     Doubler* effects[3];
 };
 
+// A pedal starts the song, and what was recorded is exported after it has ended.
+TEST(RestingSong, LeavesPedalsAndRecordersAtWork) {
+    constexpr int cuedeckType = 9, duv2Type = 13;
+    SmallChain small{ SmallChain::filterType, cuedeckType, duv2Type };
+    for (const auto& slot : small.chain.FX_CHAIN) slot->effect = std::make_unique<Doubler>();
+    small.chain.Rebuild_FX_and_send_to_GUI(false);
+    small.play(64, 0.1f, 0, true);
+    EXPECT_FLOAT_EQ(small.left[63], 0.4f);
+}
+
 TEST_F(Slots, SoundInSeries) {
     small.chain.Rebuild_FX_and_send_to_GUI(false);
     small.play(64, 0.1f);

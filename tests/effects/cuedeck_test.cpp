@@ -18,8 +18,8 @@ public:
     ~Stage() { hold(false, false); }
 
     void hold(bool isUp, bool isDown) noexcept {
-        keys->isUpHeld = isUp;
-        keys->isDownHeld = isDown;
+        keys->up.move(isUp);
+        keys->down.move(isDown);
     }
     void wait(int ms) {
         for (int sample = 0; sample < 48 * ms; sample += 64) {
@@ -94,6 +94,20 @@ TEST(Cuedeck, AnswersEachGesture) {
           "cc29=127, cc29=0, on1:0, off1:0, cc27=127, cc27=0, cc31=127, cc31=0" },
     };
     for (const Case& c : cases) EXPECT_EQ(play(c.touches), c.answer) << c.name;
+}
+
+// Foot switches send strokes that are over before the next slice.
+TEST(Cuedeck, HearsTheShortestStroke) {
+    Stage stage;
+    stage.hold(false, true);
+    stage.hold(false, false);
+    stage.wait(600);
+    EXPECT_NE(stage.take(), "");
+    stage.hold(false, true);
+    stage.hold(false, false);
+    juce::Thread::sleep(600);  // nobody played meanwhile: the song must not begin by itself later
+    stage.wait(600);
+    EXPECT_EQ(stage.take(), "");
 }
 
 // A host's block full of notes has no room left, and the audio thread must not make any.
