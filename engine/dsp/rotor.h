@@ -1,10 +1,20 @@
 // The two sides of a rotation: what shifts frequencies and turns phases.
 #pragma once
 
-#include <cmath>
+#include <complex>
 #include <numbers>
 
 namespace kqv::dsp {
+
+/// Without the checks for infinity that std::complex makes.
+template <class Number>
+std::complex<Number> product(std::complex<Number> a, std::complex<Number> b) noexcept {
+    return { a.real() * b.real() - a.imag() * b.imag(), a.real() * b.imag() + a.imag() * b.real() };
+}
+
+inline std::complex<double> turned(double turns) noexcept {
+    return std::polar(1.0, 2.0 * std::numbers::pi * turns);
+}
 
 /// Cosine and sine of an angle, sample by sample, without a trigonometric call for each. Its speed moves evenly. One is
 /// made for each block, so that rounding never adds up.
@@ -14,25 +24,15 @@ public:
     Rotor(double start, double speed, double acceleration = 0.0) noexcept
         : position(turned(start)), rotation(turned(speed)), change(turned(acceleration)) {}
 
-    double cosine() const noexcept { return position.re; }
-    double sine() const noexcept { return position.im; }
+    double cosine() const noexcept { return position.real(); }
+    double sine() const noexcept { return position.imag(); }
     void next() noexcept {
-        position = position * rotation;
-        rotation = rotation * change;
+        position = product(position, rotation);
+        rotation = product(rotation, change);
     }
 
 private:
-    struct Phasor {  // without the checks for infinity of std::complex
-        double re, im;
-        friend Phasor operator*(Phasor a, Phasor b) noexcept {
-            return { a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re };
-        }
-    };
-    static Phasor turned(double turns) noexcept {
-        const double angle = 2.0 * std::numbers::pi * turns;
-        return { std::cos(angle), std::sin(angle) };
-    }
-    Phasor position, rotation, change;
+    std::complex<double> position, rotation, change;
 };
 
 }  // namespace kqv::dsp

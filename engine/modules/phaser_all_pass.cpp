@@ -1,6 +1,7 @@
 #include "engine/modules/phaser_all_pass.h"
 
 #include "engine/dsp/design.h"
+#include "engine/modules/phaser_feedback.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,13 +37,6 @@ Float4 saturated(Float4 x) noexcept {
     return square * (square * Float4(0.016181728f) - Float4(0.18962963f)) + s - Float4(0.09810533f);
 }
 
-/// What comes back loses its constant part and its peaks: `saturated` makes the one and lifts the other, and the loop
-/// would hold both for ever.
-Float4 tamed(Float4 x) noexcept {
-    const Float4 f = dsp::limited(x, Float4(-1.5f), Float4(1.5f));
-    return f * (Float4(1.0f) - Float4(4.0f / 27.0f) * f * f);
-}
-
 }  // namespace
 
 Phaser2Desc::Phaser2Desc() : ModuleDesc(identity) {}
@@ -51,6 +45,7 @@ Phaser2::Phaser2(piapi::HostInterface& newHost) : EffectModule(newHost, identity
 void Phaser2::prepare(double newSampleRate, int) {
     sampleRate = newSampleRate;
     lfo.set_sample_freq(sampleRate);
+    offsetShare = dsp::followerCoef(1.0 / (2.0 * std::numbers::pi * 5.0), sampleRate);
 }
 
 void Phaser2::update(Groups changed) noexcept {
@@ -103,7 +98,6 @@ void Phaser2::process(const Block& block) noexcept {
     const float perSample = 1.0f / static_cast<float>(block.n);
     const Float4 feedbackStep((levels.feedback - lastLevels.feedback) * perSample),
         mixStep((levels.mix - lastLevels.mix) * perSample);
-    const Float4 offsetShare(dsp::followerCoef(1.0 / (2.0 * std::numbers::pi * 5.0), sampleRate));
     Float4 gain(lastLevels.feedback), mix(lastLevels.mix), feedbackNow = returning;
     steps.run(
         block.n, [this] { beginStep(); },
@@ -116,9 +110,10 @@ void Phaser2::process(const Block& block) noexcept {
             float* const out[] = { block.out[0] + first, block.out[1] + first };
             dsp::runBothSides(out, in, count, [&](Float4 x) {
                 const Float4 c(share);
-                Float4 previous = memory[0]; const Float4 back = feedbackNow * gain;
-                offset = offset + offsetShare * (back - offset);
-                Float4 u = saturated(tamed(back - offset) + x);
+                // The uneven saturation makes an offset, which the loop would hold for ever.
+                const Float4 back = feedbackNow * gain;
+                offset = offset + Float4(offsetShare) * (back - offset);
+                Float4 previous = memory[0], u = saturated(heldFeedback(back - offset) + x);
                 memory[0] = u;
                 for (std::size_t i = 1; i <= static_cast<std::size_t>(length); ++i) {
                     const Float4 last = memory[i];

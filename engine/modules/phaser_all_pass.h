@@ -47,7 +47,8 @@ private:
     Taps wanted, taps, oldTaps;
     float tapFade = 1.0f;                           // from `oldTaps` to `taps`
     std::array<dsp::Float4, maxStages + 1> memory;  // the chain's last input, then each stage's last output
-    dsp::Float4 returning, offset;
+    dsp::Float4 returning, offset;                  // what goes back into the chain, and what of it stands still
+    float offsetShare = 0.0f;
 };
 
 }  // namespace kqv::pi::phase2

@@ -2,6 +2,7 @@
 
 #include "engine/dsp/design.h"
 #include "engine/dsp/rotor.h"
+#include "engine/modules/phaser_feedback.h"
 
 #include <algorithm>
 #include <cmath>
@@ -76,21 +77,19 @@ Float4 saturated(Float4 x) noexcept {
 
 PhaserDesc::PhaserDesc() : ModuleDesc(identity) {}
 
-Phaser::Phaser(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {
-    using dsp::halfband::design;
-    static const auto coefs = std::tuple(design<4>(0.01), design<8>(0.001), design<16>(0.00005), design<32>(0.00005));
-    for (Path& path : paths) {
-        setCoefs(std::get<0>(path.splitters), std::get<0>(coefs).data());
-        setCoefs(std::get<1>(path.splitters), std::get<1>(coefs).data());
-        setCoefs(std::get<2>(path.splitters), std::get<2>(coefs).data());
-        setCoefs(std::get<3>(path.splitters), std::get<3>(coefs).data());
-    }
-}
+Phaser::Phaser(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
 void Phaser::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
-    for (Path& path : paths)
+    using dsp::halfband::design;
+    for (Path& path : paths) {
+        // From these frequencies on the splitters leave no mirror image, at any rate.
+        setCoefs(std::get<0>(path.splitters), design<4>(441.0 / sampleRate).data());
+        setCoefs(std::get<1>(path.splitters), design<8>(44.1 / sampleRate).data());
+        setCoefs(std::get<2>(path.splitters), design<16>(2.2 / sampleRate).data());
+        setCoefs(std::get<3>(path.splitters), design<32>(2.2 / sampleRate).data());
         path.chain.assign(static_cast<std::size_t>(std::ceil(longestChainSeconds * sampleRate)) + 1, {});
+    }
     for (auto& buffer : buffers) buffer.resize(static_cast<std::size_t>(maxBlockLength));
 }
 
@@ -173,9 +172,7 @@ void Phaser::playWith(Pair& splitters, Path& path, const Block& block, float* co
         const Float4 a = Float4(leading[0], leading[1], 0.0f, 0.0f) * Float4(cosine);
         const Float4 b = Float4(lagging[0], lagging[1], 0.0f, 0.0f) * Float4(sine);
 
-        const Float4 round = dsp::limited((Float4(static_cast<float>(coloured.cosine())) * b + x + a) * gain,
-                                          Float4(-1.5f), Float4(1.5f));
-        feedback = round * (Float4(1.0f) - Float4(4.0f / 27.0f) * round * round);
+        feedback = heldFeedback((Float4(static_cast<float>(coloured.cosine())) * b + x + a) * gain);
 
         Float4 both = dsp::pick<0, 1, 4, 5>(a + b, a - b);  // first outputs left and right, then the second ones
         both = saturated(both + (band.process_sample(both) - both) * bandShare);

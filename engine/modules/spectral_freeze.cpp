@@ -1,8 +1,7 @@
 #include "engine/modules/spectral_freeze.h"
 
+#include "engine/dsp/rotor.h"
 #include "engine/modules/freeze_slots.h"
-
-#include <juce_dsp/juce_dsp.h>
 
 #include <algorithm>
 #include <cmath>
@@ -16,6 +15,7 @@ using namespace param;
 enum Parameter { firstSlot = 0, comb = 8, combSpacing, dryMode, phasing, crystal, crystalRange };
 constexpr int muted = 2;  // of the dry mode's choices
 constexpr double highestHz = 20000.0;
+constexpr int usualHalf = 2048;  // of a frame at 44.1 and 48 kHz
 
 constexpr MapPoint phasingPoints[] = {
     { 0.0, 0.0 }, { 0.1, 0.01 }, { 0.5, 1.0, true }, { 0.9, 10.0, true }, { 1.0, 20.0 }
@@ -43,73 +43,43 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "specfreeze", "Spectral freeze\nSpec freeze\nSpeFrz", "spectral", parameters };
 
-/// To the nearest whole number, for loops that the compiler vectorises. |x| stays below 2^51.
-inline double rounded(double x) noexcept {
-    constexpr double shift = 0x1.8p52;
-    return (x + shift) - shift;
-}
-
-/// sin(2 pi turns) within 0.001, for -0.5 to 0.5.
-inline float quickSine(float turns) noexcept {
-    const float y = 8.0f * turns - 16.0f * turns * std::abs(turns);
-    return y + 0.224008f * (std::abs(y) * y - y);
-}
-
-/// The angle of (x, y) in turns, within 0.001.
-inline float quickTurns(float x, float y) noexcept {
-    const float height = std::abs(y) + 1e-10f, sign = x < 0.0f ? -1.0f : 1.0f;
-    const float r = (x - sign * height) / (std::abs(x) + height);
-    const float angle = r * (0.18208f * r * r - 0.96747816f) + (x < 0.0f ? 0.75f : 0.25f) * std::numbers::pi_v<float>;
-    return (y < 0.0f ? -angle : angle) * 0.15915494f;
-}
-
 }  // namespace
 
 SpectralFreezeDesc::SpectralFreezeDesc() : ModuleDesc(identity) {}
-SpectralFreeze::SpectralFreeze(piapi::HostInterface& newHost)
-    : EffectModule(newHost, identity), transform(std::make_unique<juce::dsp::FFT>(11)) {}
-SpectralFreeze::~SpectralFreeze() = default;
+SpectralFreeze::SpectralFreeze(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
-void SpectralFreeze::prepare(double newSampleRate, int maxBlockLength) {
+void SpectralFreeze::prepare(double newSampleRate, int) {
     sampleRate = newSampleRate;
-    const int order = 12 + std::clamp(static_cast<int>(std::lround(std::log2(sampleRate / 48000.0))), 0, 2);
-    frameLength = 1 << order;
-    halfFrame = frameLength / 2;
+    const int doublings = std::clamp(static_cast<int>(std::lround(std::log2(sampleRate / 48000.0))), 0, 2);
+    frameLength = 2 * usualHalf << doublings;
     hop = frameLength / 4;
-    transform = std::make_unique<juce::dsp::FFT>(order - 1);
-    binEnd = std::min(static_cast<int>(std::ceil(highestHz * frameLength / sampleRate)), halfFrame);
-    const auto half = static_cast<std::size_t>(halfFrame), whole = 2 * half;
-    packed.resize(half);
-    transformed.resize(half);
-    twiddles.resize(half);
-    window.resize(whole);
-    real.assign(half + 1, 0.0f);
-    imaginary.assign(half + 1, 0.0f);
-    power.assign(half + 1, 0.0f);
-    turning.assign(half + 1, 0.0f);
-    rank.resize(half + 1);
-    higher.resize(half + 1);
-    for (std::size_t i = 0; i < twiddles.size(); ++i)
-        twiddles[i] =
-            static_cast<Complex>(std::polar(1.0, -2.0 * std::numbers::pi * static_cast<double>(i) / frameLength));
-    for (std::size_t i = 0; i < window.size(); ++i) {
+    binEnd = std::min(static_cast<int>(std::ceil(highestHz * frameLength / sampleRate)), frameLength / 2);
+    forward.emplace(frameLength);
+    back.emplace(frameLength);
+    const auto length = static_cast<std::size_t>(frameLength), binCount = static_cast<std::size_t>(binEnd);
+    window.resize(length);
+    for (std::size_t i = 0; i < length; ++i) {
         const double sine = std::sin(std::numbers::pi * static_cast<double>(i) / frameLength);
         window[i] = static_cast<float>(sine * sine);
     }
-    // The two sides transform half a hop apart, and each synthesis comes a slice after the analysis: no slice does two.
-    for (int c : { 0, 1 }) {
-        Channel& channel = channels[static_cast<std::size_t>(c)];
-        const int apart = c * hop / 2, later = maxBlockLength < hop ? maxBlockLength : 0;
-        channel.inputStart = (hop - apart) % hop;
-        channel.outputStart = (hop - (later + apart) % hop) % hop;
-        channel.input.assign(whole, 0.0f);
-        channel.output.assign(2 * whole, 0.0f);
-        channel.dry = 1.0f;
-        channel.isDryLeaving = false;
-        for (Slot& slot : channel.slots) {
-            slot.state = Slot::off;
-            for (auto* values : { &slot.magnitude, &slot.advance, &slot.phase }) values->assign(half + 1, 0.0f);
-        }
+    for (auto* frame : { &heardFrame, &playedFrame }) frame->assign(length, 0.0f);
+    for (auto* bins : { &heard, &played }) bins->assign(binCount, {});
+    power.assign(binCount, 0.0f);
+    rank.resize(binCount);
+    higher.resize(binCount);
+    // The two sides work half a hop apart, and each plays a quarter behind its analysis, so that no slice has two
+    // steps.
+    for (const int s : { 0, 1 }) {
+        Side& side = sides[static_cast<std::size_t>(s)] = {};
+        for (auto* ring : { &side.input, &side.output }) ring->assign(2 * length, 0.0f);
+        side.inputCounter = s * hop / 2;
+        side.outputCounter = (side.inputCounter + 3 * hop / 4) % hop;
+    }
+    for (Slot& slot : slots) {
+        slot.isFrozen = false;
+        slot.caught = {};
+        for (auto* bins : { &slot.bins[0], &slot.bins[1], &slot.turns }) bins->assign(binCount, {});
+        slot.partials.reserve(binCount);
     }
 }
 
@@ -133,130 +103,136 @@ void SpectralFreeze::update(Groups) noexcept {
 }
 
 void SpectralFreeze::clear() noexcept {
-    for (Channel& channel : channels) {
-        std::ranges::fill(channel.input, 0.0f);
-        std::ranges::fill(channel.output, 0.0f);
-        channel.writePos = channel.readPos = 0;
-        channel.inputCounter = channel.inputStart;
-        channel.outputCounter = channel.outputStart;
-        channel.dry = channel.isDryLeaving ? 0.0f : 1.0f;
+    for (Side& side : sides) {
+        std::ranges::fill(side.input, 0.0f);
+        std::ranges::fill(side.output, 0.0f);
+        side.dry = side.isDryLeaving ? 0.0f : 1.0f;
     }
+    for (Slot& slot : slots)
+        if (!slot.isFrozen) slot.caught = {};
+    analysis.step = synthesis.step = stepCount;
 }
 
 void SpectralFreeze::askSlots() noexcept {
-    for (Channel& channel : channels)
-        for (std::size_t i = 0; i < slotCount; ++i) {
-            Slot& slot = channel.slots[i];
-            if (!isAsked[i])
-                slot.state = Slot::off;
-            else if (slot.state == Slot::off)
-                slot.state = Slot::first;
-        }
-}
-
-void SpectralFreeze::take(Channel& channel, const float* in, int n) noexcept {
-    for (int i = 0; i < n; ++i)
-        channel.input[static_cast<std::size_t>((channel.writePos + i) & (frameLength - 1))] = in[i];
-    channel.writePos = (channel.writePos + n) & (frameLength - 1);
-    channel.inputCounter += n;
-    if (channel.inputCounter < hop) return;
-    channel.inputCounter = 0;
-    analyse(channel);
-}
-
-/// The frame's partials, for slots that catch them.
-void SpectralFreeze::analyse(Channel& channel) noexcept {
-    if (std::ranges::none_of(channel.slots,
-                             [](const Slot& s) { return s.state == Slot::first || s.state == Slot::second; }))
-        return;
-    const auto sample = [&](std::size_t i) {
-        return window[i] * channel.input[(static_cast<std::size_t>(channel.writePos) + i) & (frameLength - 1)];
-    };
-    for (std::size_t i = 0; i < packed.size(); ++i) packed[i] = { sample(2 * i), sample(2 * i + 1) };
-    transform->perform(packed.data(), transformed.data(), false);
-    // Even and odd samples come apart again, since a real signal's spectrum mirrors itself.
-    for (std::size_t k = 1; k < static_cast<std::size_t>(binEnd); ++k) {
-        const Complex a = transformed[k], b = std::conj(transformed[halfFrame - k]);
-        const Complex even = a + b, odd = a - b,
-                      turned(odd.real() * twiddles[k].real() - odd.imag() * twiddles[k].imag(),
-                             odd.real() * twiddles[k].imag() + odd.imag() * twiddles[k].real());
-        real[k] = 0.5f * (even.real() + turned.imag());
-        imaginary[k] = 0.5f * (even.imag() - turned.real());
-    }
-    for (Slot& slot : channel.slots) {
-        if (slot.state == Slot::first) {
-            for (std::size_t k = 1; k < static_cast<std::size_t>(binEnd); ++k) {
-                const float square = real[k] * real[k] + imaginary[k] * imaginary[k];
-                const float scale = square > 1e-9f ? 1.0f / std::sqrt(square) : 0.0f;
-                slot.magnitude[k] = square > 1e-9f ? real[k] * scale : 1.0f;
-                slot.advance[k] = imaginary[k] * scale;
-            }
-            slot.state = Slot::second;
-        } else if (slot.state == Slot::second) {
-            for (std::size_t k = 1; k < static_cast<std::size_t>(binEnd); ++k) {
-                const float x = real[k], y = imaginary[k], cosine = slot.magnitude[k], sine = slot.advance[k];
-                slot.magnitude[k] = std::sqrt(x * x + y * y);
-                slot.phase[k] = quickTurns(x, y);
-                power[k] = x * cosine + y * sine;
-                turning[k] = y * cosine - x * sine;
-            }
-            const std::size_t number = static_cast<std::size_t>(&slot - channel.slots.data());
-            followPeaks(slot, channels[&channel == &channels[0] ? 1 : 0].slots[number]);
-            slot.state = Slot::frozen;
-            slot.frame = 1;
-        }
+    for (std::size_t i = 0; i < slotCount; ++i) {
+        if (isAsked[i]) continue;
+        slots[i].isFrozen = false;
+        slots[i].caught = {};
     }
 }
 
-void SpectralFreeze::followPeaks(Slot& slot, const Slot& otherSide) noexcept {
-    const std::vector<float>& level = slot.magnitude;
-    const bool isOtherCaught = otherSide.state == Slot::frozen && otherSide.frame <= 2;  // a moment ago
-    const auto speedOf = [&](int peak) {
-        if (isOtherCaught)
-            for (int k : { peak, peak - 1, peak + 1 }) {
-                const auto bin = static_cast<std::size_t>(std::max(1, k));
-                if (otherSide.magnitude[bin] > 0.3f * level[static_cast<std::size_t>(peak)]) return otherSide.advance[bin];
-            }
-        const auto bin = static_cast<std::size_t>(peak);
-        return std::atan2(turning[bin], power[bin]) / (2.0f * std::numbers::pi_v<float>);
+void SpectralFreeze::take(std::size_t which, const float* in, int n) noexcept {
+    Side& side = sides[which];
+    const int mask = 2 * frameLength - 1;
+    float* const ring = side.input.data();
+    for (int i = 0; i < n; ++i) ring[(side.writePos + i) & mask] = in[i];
+    side.writePos = (side.writePos + n) & mask;
+    side.inputCounter += n;
+    if (side.inputCounter < hop) return;
+    side.inputCounter -= hop;
+    analysis = { which, side.writePos - side.inputCounter - frameLength, 0 };
+}
+
+void SpectralFreeze::play(std::size_t which, float* out, const float* in, int n) noexcept {
+    Side& side = sides[which];
+    const int mask = 2 * frameLength - 1;
+    const float dryStep = 2.0f / static_cast<float>(frameLength);
+    const int dryLeavesAt = side.isDryLeaving ? 0 : hop - side.outputCounter;
+    float* const ring = side.output.data();
+    for (int i = 0; i < n; ++i) {
+        float& frozen = ring[(side.readPos + i) & mask];
+        // The dry sound passes until the first frame could play, then makes room.
+        const float v = side.dry, square = v * v, rest = std::max(0.0f, 1.0f - v - square * square);
+        out[i] = frozen + in[i] * (1.0f - rest * rest * rest * rest);
+        frozen = 0.0f;
+        if (i >= dryLeavesAt) side.dry = std::max(0.0f, v - dryStep);
+    }
+    side.readPos = (side.readPos + n) & mask;
+    side.outputCounter += n;
+    if (side.outputCounter < hop) return;
+    side.outputCounter -= hop;
+    synthesis = { which, side.readPos - side.outputCounter + frameDelay, 0 };
+    side.isDryLeaving = true;
+}
+
+/// One step of what slots may catch.
+void SpectralFreeze::analyse() noexcept {
+    for (Slot& slot : slots)
+        if (!slot.isFrozen && slot.caught == std::array{ 2, 2 }) return findPartials(slot);
+    bool isWaiting[slotCount], isAnyWaiting = false;
+    for (std::size_t i = 0; i < slotCount; ++i) isAnyWaiting |= isWaiting[i] = isAsked[i] && !slots[i].isFrozen;
+    if (!isAnyWaiting) analysis.step = stepCount;
+    if (analysis.step == stepCount) return;
+    const int step = analysis.step++;
+    if (step == 0) {
+        const int mask = 2 * frameLength - 1;
+        const float* const ring = sides[analysis.side].input.data();
+        for (std::size_t i = 0; i < window.size(); ++i)
+            heardFrame[i] = window[i] * ring[(analysis.position + static_cast<int>(i)) & mask];
+    }
+    if (step < 2) return forward->takeHalf(heardFrame.data(), step);
+    forward->giveSpectrum(heard.data(), binEnd);
+    for (std::size_t i = 0; i < slotCount; ++i)
+        if (isWaiting[i]) catchFrame(slots[i], analysis.side);
+}
+
+void SpectralFreeze::catchFrame(Slot& slot, std::size_t side) noexcept {
+    std::vector<Complex>& bins = slot.bins[side];
+    const int other = slot.caught[1 - side];
+    if (slot.caught[side] > 0)
+        for (std::size_t k = 1; k < heard.size(); ++k) {
+            const Complex a = heard[k], b = bins[k], before = other == 2 ? slot.turns[k] : Complex();
+            slot.turns[k] = { before.real() + a.real() * b.real() + a.imag() * b.imag(),
+                              before.imag() + a.imag() * b.real() - a.real() * b.imag() };
+        }
+    bins = heard;
+    slot.caught[side] = std::min(2, slot.caught[side] + 1);
+}
+
+void SpectralFreeze::findPartials(Slot& slot) noexcept {
+    for (std::size_t k = 1; k < power.size(); ++k)
+        power[k] = slot.turns[k].real() * slot.turns[k].real() + slot.turns[k].imag() * slot.turns[k].imag();
+    slot.partials.clear();
+    const auto add = [&](int peak, int end) {
+        const Complex turn = slot.turns[static_cast<std::size_t>(peak)];
+        // Turns within a hop are seen without the whole ones, which the bin's own frequency tells.
+        const double part = std::atan2(turn.imag(), turn.real()) / (2.0 * std::numbers::pi), whole = 0.25 * peak;
+        const double perHop = whole + std::remainder(part - whole, 1.0);
+        Partial partial{ end, dsp::turned(part), {} };
+        for (std::size_t s : { 0, 1 }) {
+            const int sinceCaught = frameLength + sides[s].inputCounter + hop - sides[s].outputCounter + frameDelay;
+            partial.now[s] = dsp::turned(perHop * sinceCaught / hop);
+        }
+        slot.partials.push_back(partial);
     };
-    int begin = 1, peak = 1, lowest = 1;
-    const auto fill = [&](int end) {
-        std::fill(slot.advance.begin() + begin, slot.advance.begin() + end, speedOf(peak));
-        begin = end;
-    };
-    for (int k = 2; k < binEnd - 2; ++k) {
-        const float* const at = &level[static_cast<std::size_t>(k)];
-        if (at[0] < level[static_cast<std::size_t>(lowest)]) lowest = k;
-        if (at[0] < at[-1] || at[0] < at[-2] || at[0] <= at[1] || at[0] <= at[2]) continue;
-        if (peak > 1) fill(lowest);
+    int peak = 1, lowest = 1;
+    for (int k = 2; k < binEnd - 1; ++k) {
+        const float* const at = &power[static_cast<std::size_t>(k)];
+        if (at[0] < power[static_cast<std::size_t>(lowest)]) lowest = k;
+        if (at[0] <= at[-1] || at[0] < at[1]) continue;
+        if (peak > 1) add(peak, lowest);
         peak = k;
         lowest = k + 1;
     }
-    fill(binEnd);
+    add(peak, binEnd);
+    slot.isFrozen = true;
 }
 
-void SpectralFreeze::addSlot(Slot& slot, float gain) noexcept {
-    ++slot.frame;
-    if (gain < 1e-6f) return;
-    const float scale = 2.0f / (3.0f * static_cast<float>(frameLength));
-    const double time = slot.frame - 1;
-    for (int k = 1; k < binEnd; ++k) {
-        const auto bin = static_cast<std::size_t>(k);
-        // In single precision the phases would grow into noise within an hour.
-        const double turns = time * static_cast<double>(slot.advance[bin]) + static_cast<double>(slot.phase[bin]);
-        const float phase = static_cast<float>(turns - rounded(turns)), level = gain * scale * slot.magnitude[bin];
-        real[bin] += level * quickSine(phase > 0.25f ? phase - 0.75f : phase + 0.25f);
-        imaginary[bin] += level * quickSine(phase);
+void SpectralFreeze::addSlot(Slot& slot, std::size_t side, float gain) noexcept {
+    constexpr float overlap = 1.5f;  // of the squared windows
+    std::size_t k = 1;
+    for (Partial& partial : slot.partials) {
+        const Complex turn = static_cast<Complex>(partial.now[side]) * (gain / overlap);
+        for (; k < static_cast<std::size_t>(partial.end); ++k) played[k] += dsp::product(slot.bins[side][k], turn);
+        partial.now[side] = dsp::product(partial.now[side], partial.perHop);
     }
 }
 
-/// Keeps the partials that are the loudest of their neighbourhood.
+/// Keeps the bins that are the loudest of their neighbourhood.
 void SpectralFreeze::crystalise() noexcept {
     if (crystalAmount < 0.001f) return;
     const auto bin = [](int k) { return static_cast<std::size_t>(k); };
-    for (int k = 1; k < binEnd; ++k)
-        power[bin(k)] = real[bin(k)] * real[bin(k)] + imaginary[bin(k)] * imaginary[bin(k)];
+    for (std::size_t k = 1; k < played.size(); ++k) power[k] = std::norm(played[k]);
     // How many neighbours lie below each before a louder one comes, first downwards, then upwards.
     const auto count = [&](int from, int to, int step, bool isFirst) {
         int waiting = 0;
@@ -271,107 +247,66 @@ void SpectralFreeze::crystalise() noexcept {
     count(binEnd - 1, 0, -1, false);
     const float threshold =
         crystalAmount * (0.625f * crystalAmount + 0.375f) * static_cast<float>(2 * crystalRadius + 1);
-    for (int k = 1; k < binEnd; ++k) {
-        const float z = (threshold - static_cast<float>(rank[bin(k)])) / 2.0f;
-        if (z <= 0.0f) continue;
-        const float share = z < 1.0f ? 1.0f - (3.0f - 2.0f * z) * z * z : 0.0f;
-        real[bin(k)] *= share;
-        imaginary[bin(k)] *= share;
+    for (std::size_t k = 1; k < played.size(); ++k) {
+        const float z = (threshold - static_cast<float>(rank[k])) / 2.0f;
+        if (z > 0.0f) played[k] *= z < 1.0f ? 1.0f - (3.0f - 2.0f * z) * z * z : 0.0f;
     }
 }
 
 void SpectralFreeze::thinOut() noexcept {
     if (combDepth <= 0.0f || combWidth < 1) return;
     const float rest = (1.0f - combDepth) * (1.0f - combDepth);
-    for (std::size_t k = 1, period = static_cast<std::size_t>(combWidth) + 2; k < static_cast<std::size_t>(halfFrame) - 1; ++k)
-        if ((k - 1) % period != 0) {
-            real[k] *= rest;
-            imaginary[k] *= rest;
-        }
+    for (std::size_t k = 1, period = static_cast<std::size_t>(combWidth) + 2; k < played.size(); ++k)
+        if ((k - 1) % period != 0) played[k] *= rest;
 }
 
 void SpectralFreeze::setLevel() noexcept {
     float gain = std::max(1.0f, outputGain);
     if (isLevelled) {
         double sum = 0.0;
-        for (std::size_t k = 1; k < static_cast<std::size_t>(halfFrame); ++k)
-            sum += static_cast<double>(real[k] * real[k] + imaginary[k] * imaginary[k]);
-        const double level = std::sqrt(sum / (halfFrame - 1));
-        gain = level > 0.0 ? static_cast<float>(std::min(160.0, 0.007 * std::sqrt(4096.0 / frameLength) * levelControl / level)) : 1.0f;
+        for (const Complex bin : played) sum += static_cast<double>(std::norm(bin));
+        const double level = std::sqrt(sum / (usualHalf - 1)) / frameLength;
+        gain = level > 0.0 ? static_cast<float>(std::min(160.0, 0.007 * levelControl / level)) : 1.0f;
     }
-    for (std::size_t k = 1; k < static_cast<std::size_t>(halfFrame); ++k) {
-        real[k] *= gain;
-        imaginary[k] *= gain;
-    }
+    for (Complex& bin : played) bin *= gain;
 }
 
-void SpectralFreeze::synthesise(Channel& channel) noexcept {
-    channel.isDryLeaving = true;
-    if (std::ranges::none_of(channel.slots, [](const Slot& slot) { return slot.state == Slot::frozen; })) return;
-    std::ranges::fill(real, 0.0f);
-    std::ranges::fill(imaginary, 0.0f);
-    for (std::size_t i = 0; i < slotCount; ++i)
-        if (channel.slots[i].state == Slot::frozen) addSlot(channel.slots[i], gains[i]);
-    crystalise();
-    thinOut();
-    setLevel();
-    play(channel);
-}
-
-/// Turns the spectrum into a frame of sound, and lays it over those before.
-void SpectralFreeze::play(Channel& channel) noexcept {
-    packed[0] = {};
-    for (std::size_t k = 1; k < static_cast<std::size_t>(halfFrame); ++k) {
-        const Complex a(real[k], imaginary[k]), b(real[halfFrame - k], -imaginary[halfFrame - k]);
-        const Complex even = a + b, odd = a - b, back = std::conj(twiddles[k]);
-        const Complex turned(odd.real() * back.real() - odd.imag() * back.imag(),
-                             odd.real() * back.imag() + odd.imag() * back.real());
-        packed[k] = { even.real() - turned.imag(), even.imag() + turned.real() };
+/// One step of the frame that is heard next.
+void SpectralFreeze::synthesise() noexcept {
+    if (synthesis.step == 0 && std::ranges::none_of(slots, &Slot::isFrozen)) synthesis.step = stepCount;
+    if (synthesis.step == stepCount) return;
+    const int step = synthesis.step++;
+    if (step == 0) {
+        std::ranges::fill(played, Complex());
+        for (std::size_t i = 0; i < slotCount; ++i)
+            if (slots[i].isFrozen) addSlot(slots[i], synthesis.side, gains[i]);
+        crystalise();
+        thinOut();
+        setLevel();
+        return back->takeSpectrum(played.data(), binEnd);
     }
-    transform->perform(packed.data(), transformed.data(), true);
-    const float scale = 0.5f * static_cast<float>(frameLength);
-    const std::size_t mask = channel.output.size() - 1;
-    for (std::size_t i = 0; i < static_cast<std::size_t>(halfFrame); ++i) {
-        const std::size_t at = static_cast<std::size_t>(channel.readPos) + 2 * i;
-        channel.output[at & mask] += scale * window[2 * i] * transformed[i].real();
-        channel.output[(at + 1) & mask] += scale * window[2 * i + 1] * transformed[i].imag();
-    }
+    back->giveHalf(playedFrame.data(), step - 1);
+    if (step == 1) return;
+    const int mask = 2 * frameLength - 1;
+    float* const ring = sides[synthesis.side].output.data();
+    for (std::size_t i = 0; i < window.size(); ++i)
+        ring[(synthesis.position + static_cast<int>(i)) & mask] += window[i] * playedFrame[i];
 }
 
 void SpectralFreeze::process(const Block& block) noexcept {
     askSlots();
-    for (std::size_t c : { 0, 1 }) {
-        Channel& channel = channels[c];
-        const int mask = static_cast<int>(channel.output.size()) - 1;
-        for (int done = 0, count = 0; done < block.n; done += count) {
-            count = std::min({ block.n - done, hop - channel.inputCounter, hop - channel.outputCounter });
-            const float* const in = block.in[c] + done;
-            float* const out = block.out[c] + done;
-            for (int i = 0; i < count; ++i) {
-                float& frozen = channel.output[static_cast<std::size_t>((channel.readPos + i) & mask)];
-                // The dry sound passes until the first frame could play, then makes room.
-                const float v = channel.dry, square = v * v, rest = std::max(0.0f, 1.0f - v - square * square);
-                out[i] = frozen + in[i] * (1.0f - rest * rest * rest * rest);
-                frozen = 0.0f;
-                if (channel.isDryLeaving) channel.dry = std::max(0.0f, v - 1.0f / static_cast<float>(halfFrame));
-            }
-            channel.readPos = (channel.readPos + count) & mask;
-            channel.outputCounter += count;
-            take(channel, in, count);
-            if (channel.outputCounter < hop) continue;
-            channel.outputCounter = 0;
-            synthesise(channel);
-        }
+    for (std::size_t side : { 0, 1 }) {
+        take(side, block.in[side], block.n);
+        play(side, block.out[side], block.in[side], block.n);
     }
+    synthesise();
+    analyse();
 }
 
 void SpectralFreeze::do_listen(const float* const* in, int n) noexcept {
     events.request_steady();
-    for (std::size_t c : { 0, 1 })
-        for (int done = 0, count = 0; done < n; done += count) {
-            count = std::min(n - done, hop - channels[c].inputCounter);
-            take(channels[c], in[c] + done, count);
-        }
+    for (std::size_t side : { 0, 1 }) take(side, in[side], n);
+    analyse();
 }
 
 }  // namespace kqv::pi::sfreeze

@@ -228,6 +228,30 @@ TEST(AllPassPhaser, CutsWhereItsStagesTurnTheSoundRound) {
         }
 }
 
+// Its saturation makes an offset, which the loop held for ever, or it howled.
+TEST(AllPassPhaser, FallsSilentBehindTheSound) {
+    enum { feedback = 2, stages, source = 6 };
+    for (double rate : sampleRates)
+        for (const auto& [loop, count, tap] :
+             { std::tuple(0.9, 1.0, 2.0), { 0.995, 4.0, 2.0 }, { -0.995, 10.0, 4.0 } }) {
+            ModulePlayer player = playerOf(80, rate, { { feedback, loop }, { stages, count }, { source, tap } });
+            player.play(sine(60.0, rate, static_cast<int>(0.2 * rate), 0.9));
+            const std::vector<float> silence(static_cast<std::size_t>(rate));
+            for (int i = 0; i < 9; ++i) player.play(silence);
+            EXPECT_LT(rmsDb(player.play(silence)), -80.0) << rate << ' ' << loop;
+        }
+}
+
+TEST(FrequencyPhaser, LeavesNoMirrorImageOfTheBassAtAnyRate) {
+    enum { speed, depth, feedback, mix = 4 };
+    for (double rate : sampleRates) {
+        const auto played =
+            playerOf(79, rate, { { speed, 20.0 }, { mix, 1.0 } }).play(sine(250.0, rate, static_cast<int>(rate), 0.02));
+        const std::span settled = std::span(played).subspan(played.size() / 2);
+        EXPECT_GT(std::abs(levelDb(settled, 270.0, rate) - levelDb(settled, 230.0, rate)), 30.0) << rate;
+    }
+}
+
 TEST(FrequencyPhaser, ShiftsByItsSpeed) {
     enum { speed, depth, mix = 4, direction = 10 };
     for (double rate : sampleRates)
@@ -301,6 +325,49 @@ TEST(Freezes, HoldWhatTheyCaught) {
             player.play(std::vector<float>(static_cast<std::size_t>(second)));
             EXPECT_LT(rmsDb(player.play(std::vector<float>(4800))), -120.0) << type << ' ' << rate;
         }
+}
+
+// The bins of a note must turn together, and on both sides alike. Otherwise it fades and returns, alone or in the mono
+// sum.
+TEST(SpectralFreeze, HoldsEachNoteOfAChordStill) {
+    struct Note {
+        double hz, left, right, apart;  // apart: turns between the sides
+    };
+    constexpr Note notes[] = { { 110.0, 0.15, 0.15, 0.0 }, { 165.0, 0.1, 0.2, 0.1 },  { 220.0, 0.1, 0.02, 0.0 },
+                               { 277.0, 0.02, 0.1, 0.2 },  { 330.0, 0.1, 0.1, 0.15 }, { 988.0, 0.03, 0.1, 0.0 } };
+    for (double rate : sampleRates) {
+        const auto second = static_cast<std::size_t>(rate);
+        Stereo chord{ std::vector<float>(second), std::vector<float>(second) };
+        for (const Note& note : notes)
+            for (std::size_t i = 0; i < second; ++i) {
+                const double turns = note.hz * static_cast<double>(i) / rate;
+                const auto wave = [&](double at) { return std::sin(2.0 * std::numbers::pi * at); };
+                chord[0][i] += static_cast<float>(note.left * wave(turns));
+                chord[1][i] += static_cast<float>(note.right * wave(turns + note.apart));
+            }
+        ModulePlayer player(89, rate);
+        player.play(chord[0], chord[1]);
+        player.set(0, 1.0f);
+        player.play(chord[0], chord[1]);
+
+        const std::vector<float> silence(second);
+        const auto levels = [&] {  // of each note on the left, on the right and in mono
+            const Stereo played = player.play(silence, silence);
+            std::vector<double> found;
+            for (const Note& note : notes) {
+                const auto left = toneAt(played[0], note.hz, rate), right = toneAt(played[1], note.hz, rate);
+                for (const auto tone : { left, right, 0.5 * (left + right) }) found.push_back(toDb(std::abs(tone)));
+            }
+            return found;
+        };
+        const auto caught = levels();
+        EXPECT_NEAR(caught[0], toDb(notes[0].left), 0.5) << rate;
+        for (int time = 0; time < 5; ++time) {
+            for (int i = 0; i < 4; ++i) player.play(silence, silence);
+            const auto later = levels();
+            for (std::size_t i = 0; i < later.size(); ++i) EXPECT_NEAR(later[i], caught[i], 0.5) << rate << ' ' << i;
+        }
+    }
 }
 
 }  // namespace
