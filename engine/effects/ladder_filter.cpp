@@ -48,19 +48,18 @@ std::unique_ptr<kqv::piapi::PluginInterface> makeModule(kqv::piapi::HostInterfac
 }  // namespace
 
 LadderFilter::LadderFilter(double sampleRate) : module(makeModule) {
-    for (auto& limiter : limiters) limiter.set_time(0.03);  // so that no tone within full scale is touched
     set_Samplerate(sampleRate);
 }
 
 void LadderFilter::set_Samplerate(double sampleRate) {
     module.set_Samplerate(sampleRate);
-    for (auto& limiter : limiters) limiter.set_sample_freq(sampleRate);
+    limiter.set_sample_freq(sampleRate);
     reinitialise();
 }
 
 void LadderFilter::reinitialise() noexcept {
     module.clear();
-    for (auto& limiter : limiters) limiter.clear_buffers();
+    limiter.clear_buffers();
     gainSmoother.restart();
     entry.restart();
     isFresh = true;
@@ -118,10 +117,9 @@ void LadderFilter::filter(float* const* sound, int n, const Controls& controls) 
     }
     const float* const in[] = { input.left, input.right };
     module.process(in, sound, n);
-    for (int side : { 0, 1 }) {
+    for (int side : { 0, 1 })
         for (int i = 0; i < n; ++i) sound[side][i] *= -1.0f / levelInside;  // the ladder turns the wave round
-        limiters[side].process_block(sound[side], sound[side], n);
-    }
+    limiter.process_block(sound, n);
 }
 
 namespace {

@@ -2,7 +2,7 @@
 // travel of the cutoff that gives the middle of the range more room. It has no Dry/Wet and no switch.
 #pragma once
 
-#include "engine/dsp/filters.h"
+#include "engine/dsp/howl_limiter.h"
 #include "engine/effects/effect_object.h"
 #include "engine/effects/mixing.h"
 #include "engine/effects/module_runner.h"
@@ -35,7 +35,7 @@ private:
     void filter(float* const* sound, int n, const Controls& controls) noexcept;
 
     ModuleRunner module;
-    kqv::dsp::dyn::LimiterRms limiters[2];
+    kqv::dsp::dyn::HowlLimiter limiter;
     StepSmoother gainSmoother;
     float lastCutoff = 0.0f;   // where the last slice ended
     float filterShare = 0.0f;  // fades between the filter and the gain

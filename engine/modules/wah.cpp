@@ -20,25 +20,39 @@ constexpr ModuleIdentity identity{ "wah1", "Wah-wah", "eq:filter", parameters };
 WahDesc::WahDesc() : ModuleDesc(identity) {}
 Wah::Wah(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
+void Wah::prepare(double newSampleRate, int) {
+    sampleRate = newSampleRate;
+    limiter.set_sample_freq(sampleRate);
+}
+
+void Wah::clear() noexcept {
+    filter.clear_buffers();
+    limiter.clear_buffers();
+}
+
 void Wah::update(Groups) noexcept {
     const double f = value(frequencyHz), high = f / (1000.0 * value(selectivity)), band = 1.5 * f / 1000.0;
     const double sharpness = 1.0 - 70.0 / f;
     filter.tune({ 0.0, band, 0.5 * high, 1.0, sharpness * sharpness * high, 1.0 }, dsp::prewarp(f, sampleRate));
 }
 
-void Wah::process(const Block& block) noexcept {
-    filter.begin(block.n, block.isSteady);
+void Wah::play(float* const* out, const float* const* in, int n, bool isSteady) noexcept {
+    filter.begin(n, isSteady);
     dsp::iir::StateVariable running = filter;
-    dsp::runBothSides(block.out, block.in, block.n, [&](dsp::Float4 x) { return running.process_sample(x); });
+    dsp::runBothSides(out, in, n, [&](dsp::Float4 x) { return running.process_sample(x); });
     filter = running;
+    limiter.process_block(out, n);
+}
+
+void Wah::process(const Block& block) noexcept {
+    play(block.out, block.in, block.n, block.isSteady);
 }
 
 void Wah::do_listen(const float* const* in, int n) noexcept {
     events.request_steady();
-    filter.begin(n, true);
-    dsp::iir::StateVariable running = filter;
-    for (int i = 0; i < n; ++i) running.process_sample({ in[0][i], in[1][i], 0.0f, 0.0f });
-    filter = running;
+    float left[maxBlock], right[maxBlock];
+    float* const unheard[] = { left, right };
+    play(unheard, in, n, true);
 }
 
 }  // namespace kqv::pi::wah1

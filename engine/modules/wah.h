@@ -1,7 +1,7 @@
 // Wah: a resonance that sharpens as it is swept down.
 #pragma once
 
-#include "engine/dsp/filters.h"
+#include "engine/dsp/howl_limiter.h"
 #include "engine/modules/effect_module.h"
 
 namespace kqv::pi::wah1 {
@@ -16,15 +16,18 @@ public:
     explicit Wah(piapi::HostInterface& newHost);
 
 private:
-    void prepare(double newSampleRate, int) override { sampleRate = newSampleRate; }
+    void prepare(double newSampleRate, int) override;
     void update(Groups changed) noexcept override;
-    void clear() noexcept override { filter.clear_buffers(); }
+    void clear() noexcept override;
     void process(const Block& block) noexcept override;
     /// Rings on unheard: a resonance that begins within a sound is louder than one that has followed it.
     void do_listen(const float* const* in, int n) noexcept override;
 
+    void play(float* const* out, const float* const* in, int n, bool isSteady) noexcept;
+
     double sampleRate = 44100.0;
     dsp::iir::StateVariable filter;
+    dsp::dyn::HowlLimiter limiter;
 };
 
 }  // namespace kqv::pi::wah1

@@ -69,8 +69,8 @@ Wah2::Circuit::Circuit(int number, double sampleRate) noexcept {
     const double gain = -parallel(parallel(parts.collector, parts.loadA), parts.loadB) / emitter;
 
     const double k = dsp::prewarp(1.0 / (turn * parts.inputResistor * parts.inputCapacitor), sampleRate);
-    inputGain = static_cast<float>(gain * k / (k + 1.0));
-    inputFeedback = static_cast<float>((1.0 - k) / (1.0 + k));
+    inputGain = gain * k / (k + 1.0);
+    inputFeedback = (1.0 - k) / (1.0 + k);
 
     const double tankHz = 1.0 / (turn * std::sqrt(parts.inductor * parts.tankCapacitor));
     const double w = turn * dsp::designTurns(tankHz, sampleRate), cosine = std::cos(w);
@@ -78,13 +78,10 @@ Wah2::Circuit::Circuit(int number, double sampleRate) noexcept {
     const double q = std::sqrt(parts.tankCapacitor / parts.inductor) * parallel(loads[parts.load], parts.inputResistor);
     const double alpha = std::sin(w) / (2.0 * q);
     const double band = q * alpha / (turn * tankHz * parts.inputResistor * parts.tankCapacitor);
-    const auto floats = [](double a, double b, double c) {
-        return std::array{ static_cast<float>(a), static_cast<float>(b), static_cast<float>(c) };
-    };
-    numerator = floats(share * (1.0 + alpha) + band, -2.0 * share * cosine, share * (1.0 - alpha) - band);
-    denominator = floats(1.0 + alpha, -2.0 * cosine, 1.0 - alpha);
+    numerator = { share * (1.0 + alpha) + band, -2.0 * share * cosine, share * (1.0 - alpha) - band };
+    denominator = { 1.0 + alpha, -2.0 * cosine, 1.0 - alpha };
     const double back = gain * (1.0 + cosine);
-    pedal = floats(-back / 2.0, back, -back / 2.0);
+    pedal = { -back / 2.0, back, -back / 2.0 };
 }
 
 void Wah2::update(Groups changed) noexcept {
@@ -93,18 +90,18 @@ void Wah2::update(Groups changed) noexcept {
     pedal.to(static_cast<float>(((0.0342 * p - 0.261) * p + 1.15) * p));
 }
 
-Float4 Wah2::Memory::process(Float4 x, const Circuit& circuit, float pedalShare) noexcept {
+Float4 Wah2::Memory::process(Float4 in, const Circuit& circuit, double pedalShare) noexcept {
     const auto coef = [&](std::size_t i) { return circuit.denominator[i] + circuit.pedal[i] * pedalShare; };
-    const Float4 u = Float4(circuit.inputGain) * (x - x1) - Float4(circuit.inputFeedback) * u1;
-    const Float4 in =
-        Float4(circuit.numerator[0]) * u + Float4(circuit.numerator[1]) * u1 + Float4(circuit.numerator[2]) * u2;
-    const Float4 ringing = (in - Float4(coef(2)) * f2 - Float4(coef(1)) * f1) * Float4(1.0f / coef(0));
-    const Float4 out = clipped(ringing);
+    const Pair x{ in.lanes[0], in.lanes[1] };
+    const Pair u = circuit.inputGain * (x - x1) - circuit.inputFeedback * u1;
+    const Pair driving = circuit.numerator[0] * u + circuit.numerator[1] * u1 + circuit.numerator[2] * u2;
+    const Pair ringing = (driving - coef(2) * f2 - coef(1) * f1) * (1.0 / coef(0));
+    const Float4 out = clipped({ static_cast<float>(ringing[0]), static_cast<float>(ringing[1]), 0.0f, 0.0f });
     x1 = x;
     u2 = u1;
     u1 = u;
     f2 = f1;
-    f1 = ringing + Float4(0.05f) * (out - ringing);  // clipping hardly reaches the resonance
+    f1 = ringing + 0.05 * (Pair{ out.lanes[0], out.lanes[1] } - ringing);  // clipping hardly reaches the resonance
     return out;
 }
 

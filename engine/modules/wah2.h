@@ -20,18 +20,21 @@ public:
     explicit Wah2(piapi::HostInterface& newHost);
 
 private:
+    /// Left and right. In single precision the resonance would drown in rounding at high rates.
+    using Pair __attribute__((vector_size(16))) = double;
+
     /// One build, tuned to the sample rate. Polynomials in z^-1.
     struct Circuit {
-        float inputGain, inputFeedback;                      // high-pass in front, with the amplifier's gain
-        std::array<float, 3> numerator, denominator, pedal;  // the pedal's share adds to the denominator
+        double inputGain, inputFeedback;                      // high-pass in front, with the amplifier's gain
+        std::array<double, 3> numerator, denominator, pedal;  // the pedal's share adds to the denominator
 
         Circuit() = default;
         Circuit(int build, double sampleRate) noexcept;
         bool operator==(const Circuit&) const = default;
     };
     struct Memory {
-        dsp::Float4 x1, u1, u2, f1, f2;  // the input, the amplified sound, and what the circuit gave
-        dsp::Float4 process(dsp::Float4 x, const Circuit& circuit, float pedalShare) noexcept;
+        Pair x1{}, u1{}, u2{}, f1{}, f2{};  // the input, the amplified sound, and what the circuit gave
+        dsp::Float4 process(dsp::Float4 in, const Circuit& circuit, double pedalShare) noexcept;
     };
 
     void prepare(double newSampleRate, int) override { sampleRate = newSampleRate; }

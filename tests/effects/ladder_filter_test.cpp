@@ -51,6 +51,18 @@ TEST(LadderFilter, SingsWithinFullScale) {
     EXPECT_LT(rmsDb(std::span(sound).subspan(48000)), 0.1);
 }
 
+// Without a quick limit a leap of the resonance, or a kick that strikes it, would burst at 26 dBFS for 10 ms.
+TEST(LadderFilter, IsStruckWithoutABurst) {
+    for (int mode = 0; mode < 10; ++mode) {
+        Player player;
+        player.resonance = 0.2f;
+        const auto tone = sine(440.0, rate, 24000, 0.5);
+        player.play(tone, mode);
+        player.resonance = 1.0f;
+        EXPECT_LE(std::ranges::max(player.play(tone, mode)), 2.0f) << mode;
+    }
+}
+
 // A shape may change the mode in every slice. The sound goes on all the same.
 TEST(LadderFilter, ChangesItsModeWithoutAGap) {
     Player player;

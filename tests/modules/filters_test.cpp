@@ -287,5 +287,29 @@ TEST(FilterModules, FollowTheirFormulas) {
             }
 }
 
+TEST(Wah, StaysNearFullScaleWhereItResonates) {
+    for (const double selectivity : { 5.0, 32.0 }) {
+        ModulePlayer player(86, 48000.0);
+        player.setNatural(1, selectivity);
+        const auto sound = player.play(sine(678.8, 48000.0, 48000, 0.5));
+        EXPECT_LE(std::ranges::max(sound), 2.0f);
+        EXPECT_NEAR(rmsDb(std::span(sound).subspan(24000)), 0.0, 0.1);
+    }
+}
+
+// A wave that repeats itself leaves nothing but noise when the period before is taken away.
+TEST(CircuitWah, IsFreeOfNoiseAtHighRates) {
+    constexpr std::size_t period = 384;
+    std::vector<float> tone = sine(1.0, period, 192000, 0.001);
+    for (std::size_t i = period; i < tone.size(); ++i) tone[i] = tone[i - period];
+    ModulePlayer player(87, 192000.0);
+    player.setNatural(1, 5.0);
+    player.play(tone);
+    const auto sound = player.play(tone);
+    std::vector<float> noise;
+    for (std::size_t i = period; i < sound.size(); ++i) noise.push_back(sound[i] - sound[i - period]);
+    EXPECT_LT(rmsDb(noise), rmsDb(sound) - 90.0);
+}
+
 }  // namespace
 }  // namespace kqv::pi
