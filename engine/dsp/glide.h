@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace kqv::dsp {
@@ -75,6 +76,30 @@ public:
 private:
     GlideClock clock;
     float target, value;
+};
+
+/// A gain that makes up for another one in front of a stage. Where that one falls, the stage still holds the louder
+/// sound for a moment, so this one rises no faster than that sound fades.
+class MakeupGain {
+public:
+    void prepare(double sampleRate) noexcept {
+        constexpr double octaves = 6.0, seconds = 0.05;
+        octavesPerSample = static_cast<float>(octaves / (seconds * sampleRate));
+    }
+    void to(float target) noexcept { wanted.to(target); }
+    /// Once per block. A steady one stands at the target from its first sample.
+    Ramp over(int blockLength, bool isSteady) noexcept {
+        const float samples = static_cast<float>(blockLength);
+        const Ramp way = wanted.over(blockLength, isSteady);
+        if (isSteady) value = way.value;
+        const float start = value;
+        value = std::min(way.value + way.step * samples, start * std::exp2(octavesPerSample * samples));
+        return { start, (value - start) / samples };
+    }
+
+private:
+    Glide wanted;
+    float octavesPerSample = 0.0f, value = 1.0f;
 };
 
 /// A setting that has no values in between, such as a choice. Old and new run side by side and fade into each other;

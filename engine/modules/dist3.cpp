@@ -176,6 +176,8 @@ void Dist3::prepare(double newSampleRate, int maxBlockLength) {
     outputOffset.prepare(sampleRate);
     lowCut.tune(dsp::butterworthHighpass, dsp::prewarp(40.0, oversampling * sampleRate));
     oversampler.prepare(maxBlockLength);
+    makeup.prepare(sampleRate);
+    limiter.set_sample_freq(sampleRate);
     for (Channel& channel : channels)
         for (WaveShaper& shaper : channel.shapers)
             shaper.set_sample_freq(static_cast<float>(oversampling * sampleRate));
@@ -200,9 +202,10 @@ void Dist3::update(Groups changed) noexcept {
         outputSlew.step.to(static_cast<float>(value(outputSlewHz) / fastRate));
     }
     if (changed[biasGroup] || changed[distortionGroup]) {
-        const float dynamic = static_cast<float>(value(dynamicBias));
+        const float dynamic = static_cast<float>(value(dynamicBias)), always = static_cast<float>(value(biasShare));
         const bool isBehind = isOn(biasSource);
-        staticBias.to(static_cast<float>(value(biasShare)));
+        outputOffset.hurryUp(std::abs(always - staticBias.goal()));
+        staticBias.to(always);
         directBias.to(isBehind ? 0.0f : -dynamic * (isClassB ? 1.0f : 4.0f));
         feedbackBias.to(!isBehind ? 0.0f : isClassB ? -dynamic * fullDrive : -16.0f * dynamic);
         biasFilter.tune(dsp::butterworthLowpass, dsp::prewarp(value(biasHz), sampleRate));
@@ -215,7 +218,9 @@ void Dist3::update(Groups changed) noexcept {
     if (changed[distortionGroup]) {
         drive.to(fullDrive);
         makeup.to(1.0f / (inputScale * std::min(1.0f, gain)));
-        way.to({ types[std::lround(value(distortionType))], isClassB });
+        const Way wanted{ types[std::lround(value(distortionType))], isClassB };
+        if (!(wanted == way.now())) outputOffset.hurryUp(1.0f);
+        way.to(wanted);
     }
 }
 
@@ -276,6 +281,7 @@ void Dist3::clearSound() noexcept {
         channel.supply.clear();
     }
     oversampler.clear_buffers();
+    limiter.clear_buffers();
     isFresh = true;
 }
 
@@ -425,6 +431,7 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
                       [&](Float4 x) { return filter.process_sample(offset.process_sample(x * Float4(back.next()))); });
     outputOffset = offset;
     outputFilter = filter;
+    limiter.process_block(out, n);
 }
 
 }  // namespace kqv::pi::dist3

@@ -2,8 +2,8 @@
 // stages are only so fast, and its supply may sag.
 #pragma once
 
-#include "engine/dsp/filters.h"
 #include "engine/dsp/glide.h"
+#include "engine/dsp/howl_limiter.h"
 #include "engine/dsp/oversampler.h"
 #include "engine/modules/effect_module.h"
 #include "engine/modules/wave_shaper.h"
@@ -38,8 +38,8 @@ private:
     float peakVoltage = 1.0f, chargeFactor = 1.0f, dischargeFactor = 1.0f, smoothing = 1.0f;
 };
 
-/// Takes the offset out of the sound. When the effect begins nobody knows it yet, so it goes quickly at first, and
-/// later without touching the bass.
+/// Takes the offset out of the sound. When the effect begins, or its bias has leapt, the offset is new, so it goes
+/// quickly at first, and later without touching the bass.
 class OutputOffset {
 public:
     void prepare(double sampleRate) noexcept;
@@ -48,6 +48,8 @@ public:
         memory = level;
         hurry = 1.0f;
     }
+    /// After a leap of this height.
+    void hurryUp(float height) noexcept { hurry = std::max(hurry, std::min(height, 1.0f)); }
     dsp::Float4 process_sample(dsp::Float4 x) noexcept {
         const dsp::Float4 rise = (x - memory) * dsp::Float4(share + extraShare * hurry * hurry), low = memory + rise;
         hurry = std::max(0.0f, hurry - step);
@@ -110,7 +112,8 @@ private:
     dsp::iir::FirstOrder inputOffset, inputShelf, outputFilter;
     OutputOffset outputOffset;
     dsp::iir::StateVariable biasFilter, lowCut{ 64 * oversampling };
-    dsp::Glide drive, makeup, staticBias;
+    dsp::Glide drive, staticBias;
+    dsp::MakeupGain makeup;
     dsp::Glide directBias, feedbackBias;  // what the bias takes from the level before and behind the stages
     SlewLimiter inputSlew, outputSlew;
     dsp::Float4 driven;  // what the first of them lets through, at the host's rate
@@ -118,6 +121,7 @@ private:
     dsp::Choice<bool> hasSupply{ 64 * oversampling };
     std::array<Channel, 2> channels;
     dsp::Oversampler oversampler;
+    dsp::dyn::HowlLimiter limiter;
     dsp::Float4 lastBias;
     Channel idle;            // finds what silence becomes
     float restLevel = 0.0f;  // that, at the end of the last block

@@ -82,6 +82,7 @@ DistoPwm2::DistoPwm2(piapi::HostInterface& newHost) : EffectModule(newHost, iden
 void DistoPwm2::prepare(double newSampleRate, int) {
     sampleRate = newSampleRate;
     inputFilter.tune(dsp::butterworthLowpass, dsp::prewarp(1500.0, sampleRate));
+    outputFilter.tune(dsp::firstOrderHighpass, dsp::prewarp(30.0, sampleRate));
     for (Oscillator& oscillator : oscillators) oscillator.level = dsp::Glide(4410);
     inputLevel.set_sample_freq(sampleRate);
     outputLevel.set_sample_freq(sampleRate);
@@ -203,6 +204,13 @@ void DistoPwm2::process(const Block& block) noexcept {
             oscillator.play(block.out[side], n, side, detectors[static_cast<std::size_t>(side)], crossingsPerPulse[i],
                             gain);
     }
+
+    // Between pulses there is a level, too. It is silence.
+    if (isFresh) outputFilter.settle({ block.out[0][0], block.out[1][0], 0.0f, 0.0f });
+    outputFilter.begin(n, block.isSteady);
+    auto output = outputFilter;
+    dsp::runBothSides(block.out, block.out, n, [&](Float4 x) { return output.process_sample(x); });
+    outputFilter = output;
 
     const PieceLevels before = inputLevel.follow(block.in, n), after = outputLevel.follow(block.out, n);
     const dsp::Ramp kept = density.over(n, isFresh);

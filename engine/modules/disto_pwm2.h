@@ -54,6 +54,7 @@ private:
 
     double sampleRate = 44100.0;
     dsp::iir::StateVariable preFilter, inputFilter;
+    dsp::iir::FirstOrder outputFilter;
     std::array<Detector, 2> detectors;
     std::array<Oscillator, 4> oscillators;
     LevelFollower inputLevel, outputLevel;

@@ -38,6 +38,7 @@ DistoSimple::DistoSimple(piapi::HostInterface& newHost)
 void DistoSimple::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
     levelFilter.tune(dsp::butterworthLowpass, dsp::prewarp(500.0, sampleRate));
+    outputFilter.tune(dsp::firstOrderHighpass, dsp::prewarp(30.0, sampleRate));
     oversampler.prepare(maxBlockLength);
 }
 
@@ -54,6 +55,7 @@ void DistoSimple::update(Groups) noexcept {
 void DistoSimple::clear() noexcept {
     inputFilter.clear_buffers();
     levelFilter.clear_buffers();
+    outputFilter.clear_buffers();
     oversampler.clear_buffers();
 }
 
@@ -74,6 +76,12 @@ void DistoSimple::process(const Block& block) noexcept {
     for (int side : { 0, 1 })
         for (int i = 0; i < 4 * block.n; ++i) fast[side][i] = shaped(fast[side][i]);
     oversampler.down(block.out, block.n);
+
+    // The bias makes an offset that moves with each note.
+    outputFilter.begin(block.n, block.isSteady);
+    auto output = outputFilter;
+    dsp::runBothSides(block.out, block.out, block.n, [&](Float4 x) { return output.process_sample(x); });
+    outputFilter = output;
 }
 
 }  // namespace kqv::pi::dist1

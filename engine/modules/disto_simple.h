@@ -26,7 +26,7 @@ private:
 
     double sampleRate = 44100.0;
     dsp::Glide gain, bias;
-    dsp::iir::FirstOrder inputFilter;
+    dsp::iir::FirstOrder inputFilter, outputFilter;
     dsp::iir::StateVariable levelFilter;
     dsp::Oversampler oversampler;
 };

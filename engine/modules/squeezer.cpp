@@ -56,6 +56,7 @@ Squeezer::Squeezer(piapi::HostInterface& newHost)
 
 void Squeezer::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
+    makeup.prepare(sampleRate);
     oversampler.prepare(maxBlockLength);
 }
 

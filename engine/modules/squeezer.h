@@ -36,7 +36,8 @@ private:
 
     double sampleRate = 44100.0;
     dsp::FadeIn entry;  // within one period of the cutoff
-    dsp::Glide drive, makeup;
+    dsp::Glide drive;
+    dsp::MakeupGain makeup;
     dsp::Glide stageGain{ glideLength }, feedback{ glideLength }, loudness{ glideLength };
     dsp::Glide threshold{ glideLength };                    // from where a stage is folded back
     dsp::Glide coarse{ glideLength }, step{ glideLength };  // how much of the feedback moves in steps, and how large

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 namespace kqv::pi {
 namespace {
 
@@ -189,6 +191,39 @@ TEST(Distortions, OversamplingLeavesOnlyTheCurvesOwnAliases) {
         std::vector<float> alone = sine(5000.0, 192000.0, 192000, 8.0);
         WaveShaper().process(type, alone.data(), static_cast<int>(alone.size()));
         EXPECT_LT(strongestAliasDb(settled(sound), 48000.0), strongestAliasDb(alone, 192000.0) + 1.0) << type;
+    }
+}
+
+// Behind the gain its stages still hold the loud sound for a moment, and what makes up for the gain must not lift it.
+TEST(Amplifier, LeapsBetweenGainsWithoutABurst) {
+    const auto tone = sine(110.0, 48000.0, 6000, 0.5);
+    for (const auto& [low, high] : { std::pair(0.0f, 1.0f), { 0.0f, 0.5f }, { 0.1f, 0.6f } }) {
+        ModulePlayer player(64, 48000.0);
+        double steady = -100.0, moving = -100.0;
+        for (int i = 0; i < 40; ++i) {
+            const bool isMoving = i >= 20;
+            player.set(1, (isMoving ? i % 2 == 0 : i < 10) ? low : high);
+            const auto sound = player.play(tone);
+            for (std::size_t begin = 0; begin < sound.size(); begin += 480)
+                if (const double level = rmsDb(std::span(sound).subspan(begin, 240)); isMoving)
+                    moving = std::max(moving, level);
+                else if (i % 10 > 4)
+                    steady = std::max(steady, level);
+        }
+        EXPECT_LT(moving, steady + 2.0) << low << ' ' << high;
+    }
+}
+
+// Pulses and a bias make one that would move with each note.
+TEST(Distortions, LeaveNoOffset) {
+    for (const int type : { 67, 68, 69 }) {
+        ModulePlayer player(type, 48000.0);
+        const std::vector<float> silence(24000);
+        for (const double gain : { 0.5, 0.05 }) {
+            const auto played = player.play(sine(200.0, 48000.0, 24000, gain), silence);
+            for (const auto& side : played)
+                EXPECT_NEAR(std::accumulate(side.begin() + 12000, side.end(), 0.0) / 12000.0, 0.0, 0.002) << type;
+        }
     }
 }
 

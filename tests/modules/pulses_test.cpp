@@ -58,7 +58,7 @@ TEST(Pulses, FollowOctavesAndTheLevel) {
         for (double hz : { 25.0, 50.0, 100.0, 200.0 }) {
             const double level = levelDb(loud, hz, 48000.0);
             if (hz == lowestHz[oscillator]) {
-                EXPECT_GT(level, -66.0) << oscillator;
+                EXPECT_GT(level, hz < 30.0 ? -72.0 : -66.0) << oscillator;  // a low-cut at 30 Hz takes offsets away
             }
             if (hz < lowestHz[oscillator]) {
                 EXPECT_LT(level, -80.0) << oscillator;
