@@ -37,14 +37,20 @@ int segmentAt(const std::vector<KELO_SHAPE_SEGMENT_Store>& segments, float x, in
 
 constexpr int triggersOfSlice = 66;  // entry that collects the bits of all samples
 
+/// Ticks and steps start again on the same sample as the curve. Otherwise a cycle that ends a hair short of a sample
+/// would trigger there and on the next one.
+double cyclePhase(double phase) noexcept {
+    return curvePosition(phase) > 0.0f ? phase : 0.0;
+}
+
 // A tick or a step that falls on a sample must not come one late.
 constexpr double tickRounding = 1e-8;
 int tickAt(double phase, double bars) noexcept {
     constexpr int ticksOfBar = 192;
-    return static_cast<int>(phase * bars * ticksOfBar + tickRounding) % ticksOfBar;
+    return static_cast<int>(cyclePhase(phase) * bars * ticksOfBar + tickRounding) % ticksOfBar;
 }
 int gridStepAt(double phase, int steps) noexcept {
-    return static_cast<int>(phase * steps + tickRounding) % steps;
+    return static_cast<int>(cyclePhase(phase) * steps + tickRounding) % steps;
 }
 
 }  // namespace

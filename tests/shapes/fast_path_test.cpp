@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 namespace tovex {
 namespace {
 
@@ -100,6 +103,25 @@ TEST(CurveReader, SeesEveryChange) {
 
     generator.settings.ID_LV = -1;
     EXPECT_EQ(valueAt(generator, 0.3f), 0.3f) << "effect parameters pass their input on";
+}
+
+// Some value operations take a root, which makes no number of what lies below 0 by a rounding error.
+TEST(CurveReader, RunsWithinTheCurvesRange) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> anywhere(0.0f, 1.0f);
+    fast_Bezier curves;
+    for (int i = 0; i < 2000; ++i) {
+        const float middle = anywhere(random);
+        SG generator =
+            withShape({ { 0.0f, 1.0f, 0.5f, 0.5f, middle, 0.0f }, { middle, 0.0f, 0.5f, 0.5f, 1.0f, 1.0f } });
+        valueAt(generator, 0.0f);
+        float values[64];
+        CurveReader(generator, &curves, CurveReader::Input::phase)
+            .run(static_cast<double>(anywhere(random)), 0.03 * static_cast<double>(anywhere(random)), values, 64);
+        const auto [lowest, highest] = std::ranges::minmax(values);
+        ASSERT_GE(lowest, 0.0f) << middle;
+        ASSERT_LE(highest, 1.0f) << middle;
+    }
 }
 
 }  // namespace

@@ -169,6 +169,24 @@ TEST(LfoTiming, TriggersFallOnTheirSampleInSlicesOfAnyLength) {
     }
 }
 
+/// Two thirds of a bar are 58,800 samples here, but for a rounding error.
+TEST(LfoTiming, TriggersOnceWhereACycleEndsOnASample) {
+    ModulationRig rig;
+    rig.sampleRate = 44100.0;
+    SG& lfo = rig.addLfo(2, 0, 9);
+    lfo.settings.SG_GENERATES_KELO_TRIGS = true;
+    rig.addParameter(&lfo);
+    rig.build();
+    int position = 0, last = -100;
+    rig.play(441000, 512, [&](const ModulationRig::Slice& slice) {
+        for (int i = 0; i < slice.n; ++i, ++position) {
+            if (slice.triggers[i] == 0) continue;
+            EXPECT_GT(position, last + 1);
+            last = position;
+        }
+    });
+}
+
 /// A rate that is set in seconds drives a bar-synced LFO at the bar multiple with the nearest period.
 TEST(LfoTiming, RatesKeepTheirPeriodUnderAnotherSyncType) {
     ModulationRig rig;
