@@ -16,7 +16,7 @@ void makeTexts(benchmark::State& state, int firstUnit, int unitCount) {
     }
 }
 BENCHMARK_CAPTURE(makeTexts, ownUnits, 0, ownUnitCount);
-BENCHMARK_CAPTURE(makeTexts, moduleParameters, firstModuleUnit, 14);
+BENCHMARK_CAPTURE(makeTexts, moduleParameters, unit::firstOfModules, 14);
 
 }  // namespace
 }  // namespace tovex

@@ -171,8 +171,8 @@ constexpr Unit units[] = {
     { unit::shaperMode, "WaveShaper Mode", 17, Whole{ 17, 0, "WS ", "", "Off" }, Whole{ 17, 0, "", "", "Off" } },
     { unit::unused, "Multi Filter Type", 0, Choices{ unused } },
     { unit::filterHz, "Stable Filter Freq", 0, Formatter{ UNIT_getString_STABLE_FILTER_FREQ } },
-    { unit::flangerHz, "Flanger Pos", 0, Number{ [](float x) { return x * 2975.0f + 25.0f; }, 1, "Hz" } },
-    { unit::phaserMs, "Phaser Pos", 0, Number{ [](float x) { return x * 4950.0f + 50.0f; }, 1, "ms" } },
+    { unit::flangerMs, "Flanger Pos", 0, Number{ [](float x) { return x * 2.0f + 0.5f; }, 2, "ms" } },
+    { unit::phaserHz, "Phaser Pos", 0, Number{ [](float x) { return x * 4950.0f + 50.0f; }, 1, "Hz" } },
     { unit::formantCount, "Form.N", 2, Formatter{ formantCount } },
     { unit::vowel, "Vowel", 10, Formatter{ UNIT_getString_QV_COLORME_VOWELS } },
     { unit::vowelSet, "N.Set", 3, Formatter{ UNIT_getString_QV_COLORME_VOWELS_N_SET } },
@@ -318,7 +318,7 @@ bool isOwn(int unit) noexcept {
 }
 
 void appendModuleText(juce::String& out, int unit, float x) {
-    const int type = (unit - firstModuleUnit) / 100 + 60, parameter = (unit - firstModuleUnit) % 100;
+    const int type = (unit - unit::firstOfModules) / 100 + 60, parameter = (unit - unit::firstOfModules) % 100;
     char text[512];
     if (UNIT_get_QV_String_from_Norm(type, parameter, x, nullptr, text) >= 0)
         out.appendCharPointer(juce::CharPointer_UTF8(text));
@@ -327,7 +327,7 @@ void appendModuleText(juce::String& out, int unit, float x) {
 }  // namespace
 
 void UNIT_get_LABEL(bool shortForm, juce::String& out, int unit, float x) {
-    if (unit >= firstModuleUnit) return appendModuleText(out, unit, x);
+    if (unit >= unit::firstOfModules) return appendModuleText(out, unit, x);
     if (!isOwn(unit)) return;
     const Unit& row = units[unit];
     std::visit(Append{ out, x }, shortForm && row.shortForm ? *row.shortForm : row.longForm);

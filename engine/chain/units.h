@@ -18,7 +18,6 @@
 namespace tovex {
 
 constexpr int ownUnitCount = unit::count;
-constexpr int firstModuleUnit = 10000;
 
 /// The text of the position `x` in a unit. The short form is for narrow buttons in the performance view.
 void UNIT_get_LABEL(bool shortForm, juce::String& out, int unit, float x);

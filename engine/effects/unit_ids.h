@@ -10,7 +10,7 @@ enum Id {
     /*   5 */ rateSync, process, percent, bipolarPercent, halfBipolarPercent,
     /*  10 */ pan, onOff, mix, semitones12, decibels,
     /*  15 */ ringWave, ringMs, shaperMode, unused, filterHz,
-    /*  20 */ flangerHz, phaserMs, formantCount, vowel, vowelSet,
+    /*  20 */ flangerMs, phaserHz, formantCount, vowel, vowelSet,
     /*  25 */ ladderMode, moduleNumber, modulePercent, moduleMs, moduleUs,
     /*  30 */ noText, moduleLogDb, moduleWhole, moduleWholeFrom1, moduleMidiNote,
     /*  35 */ moduleSemitones, moduleCents, moduleNoteHz, moduleFraction, moduleRatio,
@@ -35,5 +35,11 @@ enum Id {
     count
 };
 // clang-format on
+
+/// From here on an id means a parameter of an effect module, whose text is the module's own.
+constexpr int firstOfModules = 10000;
+constexpr int ofModule(int type, int parameter) {
+    return firstOfModules + 100 * (type - 60) + parameter;
+}
 
 }  // namespace tovex::unit

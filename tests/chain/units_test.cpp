@@ -36,6 +36,8 @@ TEST(UnitText, ReadsAsTheMusicianKnowsIt) {
         { 64, 0.5f, "1000 ms" },
         { 64, 0.12345f, "246.9 ms" },
         { 16, 0.0f, "1.0ms" },
+        { 20, 0.0f, "0.50ms" },  // the flanger's delay
+        { 20, 1.0f, "2.50ms" },
         { 113, 1.0f, "100.00 ms" },
         // shares
         { 7, 0.5f, "50.0 %" },
@@ -67,6 +69,7 @@ TEST(UnitText, ReadsAsTheMusicianKnowsIt) {
         // frequencies, pitches, angles
         { 19, 0.5f, "640.0Hz" },
         { 19, 7.0f, "20480.0Hz" },
+        { 21, 0.0f, "50.0Hz" },  // the phaser's lowest corner
         { 59, 0.25f, "59.0Hz" },
         { 116, 1.0f, "400.0 Hz" },
         { 13, 0.5f, "0.00" },
