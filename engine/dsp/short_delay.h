@@ -45,7 +45,7 @@ public:
             fade = start;
             for (int i = 0; i < n && fade < 1.0f; ++i) {
                 fade = std::min(1.0f, fade + 1.0f / 64.0f);
-                sides[side][i] = from[i] + (to[i] - from[i]) * fade;
+                sides[side][i] = from[i] + (to[i] - from[i]) * (fade * fade * (3.0f - 2.0f * fade));
             }
         }
     }
