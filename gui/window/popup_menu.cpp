@@ -109,13 +109,13 @@ void PopupMenuLookAndFeel::drawPopupMenuItem(juce::Graphics& g, const juce::Rect
 
     const float rowPixels = static_cast<float>(area.getHeight()), middle = area.toFloat().getCentreY();
     auto room = area.withTrimmedLeft(margin).withTrimmedRight(6);
+    if (isTicked)
+        g.strokePath(tickAt(static_cast<float>(area.getX()) + 5.5f, middle, rowPixels * 0.28f),
+                     juce::PathStrokeType(1.7f));
     if (icon != nullptr) {
         const auto square = room.removeFromLeft(area.getHeight()).toFloat().reduced(2.0f);
         icon->drawWithin(g, square, juce::RectanglePlacement::centred, isActive ? 1.0f : 0.38f);
         room.removeFromLeft(behindPicture);
-    } else if (isTicked) {
-        g.strokePath(tickAt(static_cast<float>(area.getX()) + 5.5f, middle, rowPixels * 0.28f),
-                     juce::PathStrokeType(1.7f));
     }
     if (hasSubMenu)
         g.strokePath(arrowTo(static_cast<float>(room.removeFromRight(area.getHeight() / 2).getCentreX()), middle,
