@@ -384,7 +384,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawRefusal(juce::Graphics& g, const Scene& 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene& scene) {
     const auto over = [this](Button button) { return button_fades[static_cast<std::size_t>(button)].value; };
     const auto area = [this](Button button) { return buttons[static_cast<std::size_t>(button)]; };
-    const float side = 0.02f * scene.width, line = 0.0037f * scene.height;
+    const float side = 0.02f * scene.width, ring = 0.0037f * scene.height;
     const float dimmed =
         juce::jlimit(0.0f, 1.0f, over(help) + over(trace) + over(done) + recall_fade.value * over(recall));
     g.setColour(Colours::black.withAlpha(0.5f * dimmed));
@@ -400,7 +400,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
     if (recall_fade.value > 0.0f) {
         g.setColour(Colours::white.withAlpha(0.5f * (recall_fade.value + over(recall))));
         g.strokePath(fitted(gridGlyph::recall(), area(recall).reduced(0.1f * side)),
-                     juce::PathStrokeType(0.73f * line));
+                     juce::PathStrokeType(0.73f * ring));
     }
     if (scene.reached >= grid::variation) {
         juce::Path arrow = fitted(gridGlyph::triangle(), area(back).reduced(0.1f * side));
@@ -414,7 +414,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
     g.setColour(Colours::white.withAlpha(helpFill));
     g.fillEllipse(area(help));
     g.setColour(Colours::white.withAlpha(helpAlpha));
-    g.drawEllipse(area(help), line);
+    g.drawEllipse(area(help), ring);
     g.setColour(Colours::white.interpolatedWith(Colours::black, helpFill).withAlpha(std::max(helpAlpha, helpFill)));
     g.setFont(editorFont(FontRole::textBold, side));
     g.drawText("?", area(help), Justification::centred);
@@ -425,17 +425,17 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawControls(juce::Graphics& g, const Scene&
                                       "Click: add as a new shape. Right click: advanced mode. Arrow: back",
                                       "Click: add as a new shape. Right click: back",
                                       "Click: keep it. Right click: back" };
-    const Box header = Box::leftTopRightBottom(area(help).getX() + 1.8f * side, 0.0f, area(done).getX() - 0.5f * side,
-                                               std::max(0.04f * scene.height, honeycomb::headerHeight));
+    const float line = std::max(0.04f * scene.height, honeycomb::headerHeight);
+    const Box header =
+        Box::leftTopRightBottom(area(help).getX() + 1.8f * side, 0.0f, area(done).getX() - 0.5f * side, line);
     g.setFont(editorFont(FontRole::text, std::max(12.0f, 0.034f * scene.height)));
-    g.setColour(
-        WLM_get_level_colour(scene.level, 1.0f).interpolatedWith(Colours::white, 0.5f).withAlpha(1.0f - over(help)));
+    g.setColour(WLM_get_level_colour(scene.level, 1.0f).interpolatedWith(Colours::white, 0.5f));
     g.drawText(headers[scene.reached], header, Justification::centredLeft);
-    g.setColour(Colours::white.withAlpha(over(help)));
-    if (over(help) > 0.0f) {  // in a small window it takes two lines
+    if (over(help) > 0.0f) {  // beside its button, since the pictures begin below the header
         const juce::String hint = juce::String("Rest the mouse to hear a curve. ") + hints[scene.reached];
-        const bool fits = widthOf(hint, g.getCurrentFont()) < header.getWidth();
-        g.drawFittedText(hint, header.withHeight(fits ? header.getHeight() : 2.0f * header.getHeight()).toNearestInt(),
+        const float lines = widthOf(hint, g.getCurrentFont()) < header.getWidth() ? 1.0f : 2.0f;
+        g.setColour(Colours::white.withAlpha(over(help)));
+        g.drawFittedText(hint, header.withY(scene.height - lines * line).withHeight(lines * line).toNearestInt(),
                          Justification::centredLeft, 2, 0.8f);
     }
 
