@@ -46,6 +46,17 @@ void askForLead(const SG_Processor& node, SG_Processor& input, float riseSeconds
     input.readahead_seconds = std::min(riseSeconds, std::max(0.0f, 0.1f - riseSeconds));
 }
 
+/// What the window shows. A restored project and the host write parts of it, too, so each is compared.
+bool showValue(SG_Settings& settings, float in, float out, float follow) noexcept {
+    if (settings.SG_GUI_POS_CURRENT_IN == in && settings.SG_GUI_POS_CURRENT_OUT == out &&
+        settings.SG_GUI_POS_FOLLOW_OUT == follow)
+        return false;
+    settings.SG_GUI_POS_CURRENT_IN = in;
+    settings.SG_GUI_POS_CURRENT_OUT = out;
+    settings.SG_GUI_POS_FOLLOW_OUT = follow;
+    return true;
+}
+
 /// A value on its way to the target, no faster than its two limits, or swinging in like a mass.
 struct Follower {
     float position, velocity;
@@ -204,12 +215,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     if (!isPlainSwitch(*sg)) stretchFall(run.n);
     foreseen = knows_next ? next : 0.0f;  // from where nothing falls
 
-    if (!isAtRest || settings.SG_GUI_POS_CURRENT_IN != value_in) {
-        settings.SG_GUI_POS_CURRENT_IN = value_in;
-        settings.SG_GUI_POS_CURRENT_OUT = value_out;
-        settings.SG_GUI_POS_FOLLOW_OUT = value_follow;
-        settings.value_updated = true;
-    }
+    if (showValue(settings, value_in, value_out, value_follow) || !isAtRest) settings.value_updated = true;
     if (input != nullptr && input != slot_node[InputSlot::in]) {
         settings.SGC_GUI_CURRENT_IN[InputSlot::in] = value_in;
         settings.SGC_GUI_CURRENT_OUT[InputSlot::in] = value_out;
@@ -236,8 +242,7 @@ void SG_Processor::passInput(int n) noexcept {
     foreseen = knows_next ? next : 0.0f;  // from where nothing falls
 
     SG_Settings& settings = sg->settings;
-    if (settings.SG_GUI_POS_CURRENT_IN == value_in) return;
-    settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT = value_in;
+    if (!showValue(settings, value_in, value_in, value_in)) return;
     settings.SGC_GUI_CURRENT_IN[InputSlot::in] = settings.SGC_GUI_CURRENT_OUT[InputSlot::in] =
         settings.SGC_GUI_FOLLOW_OUT[InputSlot::in] = value_in;
     settings.value_updated = true;

@@ -64,6 +64,21 @@ TEST(FollowInput, EasesFallsButNotRisesAndSwitches) {
     EXPECT_EQ(follow.turn(0.0f, 6400)[0], 0.0f);
 }
 
+// Some hosts restore an older copy of the project when the song starts, and then set every control to where it was. The
+// sound stays as it is, and so must the window.
+TEST(FollowInput, ShowsWhatSoundsAfterARestore) {
+    Follow follow;
+    follow.rig.build();
+    follow.turn(0.7f, 6400);
+    SG* const shown[] = { &follow.knob, &follow.follower, follow.rig.parameters[0].get() };
+    for (SG* each : shown) each->settings.SG_GUI_POS_CURRENT_OUT = each->settings.SG_GUI_POS_FOLLOW_OUT = 0.2f;
+    follow.turn(0.7f, 6400);
+    for (SG* each : shown) {
+        EXPECT_EQ(each->settings.SG_GUI_POS_CURRENT_OUT, 0.7f) << each->settings.ID_LV;
+        EXPECT_EQ(each->settings.SG_GUI_POS_FOLLOW_OUT, 0.7f) << each->settings.ID_LV;
+    }
+}
+
 /// Inertia lets a value swing around its goal. It must end there, else a tiny buzz stays in the sound.
 TEST(FollowInput, SwingsComeToRest) {
     for (float inertia : { 0.15f, 0.2f, 0.35f, 0.5f })
