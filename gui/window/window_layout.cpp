@@ -1,13 +1,11 @@
 #include "gui/window/window_layout.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace tovex {
 namespace {
 
-constexpr double stripShare = 0.034, smallestStripShare = 0.032;  // of the width
-constexpr double largestStripShare = 0.04;                        // in a window that is higher than it needs to be
+constexpr double stripShare = 0.034;  // of the width
 
 }  // namespace
 
@@ -24,17 +22,14 @@ juce::Point<int> firstWindowSize(double ratio, int screenWidth, int height) noex
 
 WindowAreas layOutWindow(int width, int height, double faceRatio) noexcept {
     if (width <= 0 || height <= 0) return {};
-    // In a window that is too low the strip shrinks with the face, so that both can still be used.
-    const double usedWidth = std::min<double>(width, height * windowRatio(faceRatio));
-    const int lowest = static_cast<int>(usedWidth * smallestStripShare);
-    const int highest = std::max(lowest, static_cast<int>(width * largestStripShare));
-    const int strip = std::clamp(height - juce::roundToInt(width / faceRatio), lowest, highest);
-    const int room = height - strip;
-    // Half a row less than the face wants is no reason for black edges.
-    const int faceWidth = std::min(width, static_cast<int>((room + 0.5) * faceRatio));
-    const int faceHeight = std::min(room, juce::roundToInt(faceWidth / faceRatio));
-    return { { 0, 0, width, strip },
-             { (width - faceWidth) / 2, strip + (room - faceHeight) / 2, faceWidth, faceHeight } };
+    const double ratio = windowRatio(faceRatio);
+    const int usedWidth = std::min(width, static_cast<int>((height + 1) * ratio));
+    // A row more or less than wanted is rounding, and no reason for a black edge.
+    const int wantedHeight = juce::roundToInt(usedWidth / ratio);
+    const int usedHeight = height <= wantedHeight + 1 ? height : wantedHeight;
+    const int faceHeight = std::min(usedHeight, juce::roundToInt(usedWidth / faceRatio));
+    const juce::Rectangle<int> used((width - usedWidth) / 2, (height - usedHeight) / 2, usedWidth, usedHeight);
+    return { used.withTrimmedBottom(faceHeight), used.withTop(used.getBottom() - faceHeight) };
 }
 
 }  // namespace tovex

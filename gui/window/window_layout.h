@@ -17,7 +17,7 @@ juce::Point<int> firstWindowSize(double ratio, int screenWidth, int height) noex
 struct WindowAreas {
     juce::Rectangle<int> strip, face;
 };
-/// Hosts may give the window any size: the strip takes the width, and below it stands the largest face that fits.
+/// Hosts may give the window any size: strip and face keep one scale, the largest that fits, in the middle of it.
 WindowAreas layOutWindow(int width, int height, double faceRatio) noexcept;
 
 }  // namespace tovex

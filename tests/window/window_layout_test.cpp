@@ -45,6 +45,10 @@ TEST(WindowLayout, KeepsTheWholeFaceInViewAtAnySize) {
                 ASSERT_FALSE(areas.strip.intersects(areas.face)) << where;
                 ASSERT_LE(std::abs(areas.face.getWidth() - areas.face.getHeight() * ratio), 1.0 + ratio) << where;
                 ASSERT_LE(std::abs(areas.face.getCentreX() - width / 2), 1) << where;
+                // One picture: a strip of another scale than the face would be unreadable, or full of holes.
+                ASSERT_EQ(areas.strip.getBottomLeft(), areas.face.getTopLeft()) << where;
+                ASSERT_EQ(areas.strip.getWidth(), areas.face.getWidth()) << where;
+                ASSERT_LE(std::abs(areas.strip.getHeight() - 0.034 * areas.strip.getWidth()), 2.1) << where;
             }
     // In a window of its own proportion nothing is left over, whatever rounding does to it.
     for (int width = 499; width < 3000; ++width) {
