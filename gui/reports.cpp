@@ -189,6 +189,7 @@ constexpr ReportRow rows[] = {
     at<[](Main& m, const report::PresetLoaded& r, COMMAND_POST& record) {
         m.presetPanel.presetLoaded(r, textFromBytes(record.text.c_str()));
     }>(),
+    at<[](Main& m, const report::PresetMoved&) { m.presetPanel.presetMoved(); }>(),
     at<[](Main& m, const report::PresetNotLoaded& r) { m.presetPanel.loadFailed(r); }>(),
     at<[](Main& m, const report::PresetEdited&) { m.presetPanel.editedInEngine(); }>(),
     at<showPreset>(),

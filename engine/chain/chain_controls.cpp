@@ -1,6 +1,7 @@
 // The chain's controls: what host and MIDI move, and what a preset does to them.
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/label_tags.h"
+#include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/midi_map.h"
 #include "engine/shapes/sg_looks.h"
@@ -18,6 +19,15 @@ std::uint32_t nowMs() noexcept {
 /// Presets hold no value for such a control and leave it alone: a recording goes on, whatever is chosen meanwhile.
 bool isOutsidePresets(const SG* master) noexcept {
     return master != nullptr && master->settings.SG_VPG[KELO_VPG_PRESET] < 0;
+}
+
+/// What sounds is no longer the preset, though no mouse has touched it.
+void noticeMove(Engine_FX_Chain& chain, const SG* master) noexcept {
+    if (chain.preset.PRESET_EDITED || master == nullptr || isOutsidePresets(master) ||
+        isTheme(master->looks->SG_FINAL_LABEL))
+        return;
+    chain.preset.PRESET_EDITED = chain.preset.isOnlyMoved = true;
+    chain.post(report::PresetMoved{});
 }
 
 }  // namespace
@@ -79,10 +89,12 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
 
         const bool isTakenAgain = std::exchange(parameter.HP_LAST_VALUE, position) < 0.0f;  // after a load
         if (hasMoved) {
+            const bool isHostsMove = !isEditing && !parameter.isOwnMove(position);
             if (!isTakenAgain) {
-                parameter.HP_LAST_HOST_MS = playing && !isEditing && !parameter.isOwnMove(position) ? nowMs() : 0;
+                parameter.HP_LAST_HOST_MS = playing && isHostsMove ? nowMs() : 0;
                 parameter.lastHostSeconds = secondsPlayed;
             }
+            if (isHostsMove) noticeMove(*this, masterOf(parameter));
             if (const SG* master = masterOf(parameter);
                 editor.SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
                 const int source = numberBehind(master->looks->SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
@@ -236,6 +248,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
                 parameter.HP_IS_CHOICE
                     ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
                     : move->position);
+            noticeMove(*this, masterOf(parameter));
         }
     }
 }

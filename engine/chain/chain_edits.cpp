@@ -151,7 +151,8 @@ void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {
 }
 
 void Engine_FX_Chain::markEdited() noexcept {
-    if (!std::exchange(preset.PRESET_EDITED, true)) post(report::PresetEdited{});
+    const bool wasOnlyMoved = std::exchange(preset.isOnlyMoved, false);
+    if (!std::exchange(preset.PRESET_EDITED, true) || wasOnlyMoved) post(report::PresetEdited{});
 }
 
 void Engine_FX_Chain::shapesHaveChanged(SG& sg) noexcept {

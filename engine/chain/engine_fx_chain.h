@@ -64,7 +64,8 @@ struct PresetState {
     char PRESET_NAME[512] = "INIT";
     char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // the text before "_PRESET" in preset files
     bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
-    int PresetLockMode = -1;  // -1 off, 0..2 levels, 3 the user's own locks
+    bool isOnlyMoved = false;  // edited by nobody but host and controllers
+    int PresetLockMode = -1;   // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;
     bool GUI_HEIGHT_PENDING = false;
     int GUI_HEIGHT = 0;

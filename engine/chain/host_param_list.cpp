@@ -13,6 +13,12 @@
 
 namespace tovex {
 
+namespace {
+
+constexpr int longestWay = 32;  // of an echo, in blocks
+
+}  // namespace
+
 KELO_HOST_PARAM::KELO_HOST_PARAM() = default;
 KELO_HOST_PARAM::~KELO_HOST_PARAM() = default;
 
@@ -84,7 +90,6 @@ void KELO_HOST_PARAM::sendToHost() {
     const float position = parameter()->getValue();
     if (!isOwnMove(position)) return;  // the host has moved it since: telling it so would look like an echo
     toldPosition.store(position, std::memory_order_relaxed);
-    constexpr int longestWay = 32;
     blocksForEcho.store(longestWay, std::memory_order_relaxed);
     parameter()->sendValueChangedMessageToListeners(position);
 }
@@ -95,9 +100,16 @@ bool KELO_HOST_PARAM::isOwnMove(float movedTo) const noexcept {
 
 void KELO_HOST_PARAM::ignoreEcho() noexcept {
     if (blocksForEcho.load(std::memory_order_relaxed) <= 0) return;
-    blocksForEcho.fetch_sub(1, std::memory_order_relaxed);
+    const int blocksLeft = blocksForEcho.fetch_sub(1, std::memory_order_relaxed);
     const float now = position();
-    if (!isSamePosition(toldPosition.load(std::memory_order_relaxed), now) || isOwnMove(now)) return;
+    if (isOwnMove(now)) return;
+    if (!isSamePosition(toldPosition.load(std::memory_order_relaxed), now)) {
+        // The host moved it before it heard our position, which is about to come back and would win. So the host is
+        // told again, with its own.
+        constexpr int wayToUs = 3;
+        if (blocksLeft >= longestWay - wayToUs && now == HP_LAST_VALUE) move(now, Mover::engine);
+        return;
+    }
     const Mover mover = HP_NOTIFY.load(std::memory_order_relaxed);
     move(HP_OWN_VALUE.load(std::memory_order_relaxed), mover == Mover::nobody ? Mover::engine : mover);
 }

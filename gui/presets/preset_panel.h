@@ -33,7 +33,8 @@ struct PresetPanelState {
 struct CurrentPreset {
     juce::String name = "INIT";
     bool isFavourite = false, isEdited = false;
-    FileStamp file;  // when it was loaded or saved; another one there now is not ours
+    FileStamp file;        // when it was loaded or saved; another one there now is not ours
+    bool isMoved = false;  // by host or controller: auto-save must not write a song's automation into its presets
 
     juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
 };
@@ -48,6 +49,7 @@ public:
     void presetLoaded(const report::PresetLoaded& loaded, const juce::String& name);
     void set_PRESET(const PresetPanelState& state);
     void saveAnswered(const COMMAND_POST& report);
+    void presetMoved();                                       // by host or controller
     void loadFailed(const report::PresetNotLoaded& failure);  // shows why
     void editedInEngine();                                    // a shape, or a control that somebody else moves
     void setKnobUndo(bool canUndo, bool canRedo);

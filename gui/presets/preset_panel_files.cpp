@@ -126,6 +126,11 @@ void KELO_GUI_PRESET::showEdited() {
     presetSelector.repaint();
 }
 
+void KELO_GUI_PRESET::presetMoved() {
+    current.isMoved = presetSelector.edited = true;
+    presetSelector.repaint();
+}
+
 void KELO_GUI_PRESET::setCurrent(CurrentPreset preset) {
     current = std::move(preset);
     if (hasEditedMeanwhile) post(command::SetPresetEdited{ .isEdited = true });  // the engine has just forgotten it
@@ -435,7 +440,7 @@ void KELO_GUI_PRESET::showCurrent() {
     const PresetPlace old{ presetSelector.selected, presetSelector.menuCode };
     learnLettersOf(current.name);
     presetSelector.fallbackName = current.name;
-    presetSelector.edited = current.isEdited;
+    presetSelector.edited = current.isEdited || current.isMoved;
     if (openLoad == 0) {
         const auto place = findPlace(*list, current.name, sectionOf(presetSelector.packs, old), old);
         presetSelector.selected = place.selected;

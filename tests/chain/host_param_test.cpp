@@ -209,6 +209,17 @@ TEST_F(HostAndPreset, AutomationHoldsAControlForTenSeconds) {
     EXPECT_NEAR(parameter(0).position(), 0.6f, 1e-4f) << "a bounce plays ten seconds in no time";
 }
 
+TEST_F(HostAndPreset, AMoveOfTheHostMakesItAnotherSound) {
+    loadPreset(0.6f, true);
+    small.chain.preset.PRESET_EDITED = false;
+    automate(0, 0.6f);
+    update(true);
+    EXPECT_FALSE(small.chain.preset.PRESET_EDITED) << "where it was";
+    automate(0, 0.4f);
+    update(true);
+    EXPECT_TRUE(small.chain.preset.PRESET_EDITED);
+}
+
 TEST_F(HostAndPreset, PresetLeavesLockedControlsAlone) {
     struct Case {
         int lockMode, category;
@@ -308,6 +319,15 @@ TEST_F(HostAndPreset, AHostThatAnswersLateMovesNothingBack) {
     small.chain.HOST_PARAM_notify_host();
     update(true);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.9f, 1e-4f) << "this one was meant";
+
+    loadPreset(0.3f, true);
+    small.chain.HOST_PARAM_notify_host();
+    automate(0, 0.8f);  // on its way when the host heard of the preset
+    update(true);
+    update(true);
+    automate(0, 0.3f);  // and this is what it heard
+    update(true);
+    EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.8f, 1e-4f) << "the last word is the host's";
 }
 
 }  // namespace

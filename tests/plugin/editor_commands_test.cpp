@@ -58,7 +58,7 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         play(10);
         EXPECT_FLOAT_EQ(position("Pulse"), c.expected);
         const bool hasMoved = c.choosesShape && !c.isPlayedByHost;
-        EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED, hasMoved);
+        EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED, hasMoved || c.isPlayedByHost);
         EXPECT_EQ(heard<report::PresetEdited>().size(), hasMoved ? 1u : 0u);
         const KnobStep* const back = plugin->knob_undo.nextUndo();
         ASSERT_EQ(back != nullptr, hasMoved);

@@ -64,6 +64,11 @@ struct PresetEdited {
     static constexpr int code = 515;
 };
 
+/// The same by a host or a MIDI controller, and by nobody else so far.
+struct PresetMoved {
+    static constexpr int code = 540;
+};
+
 // --- Snapshots of shapes, of which a new morph is made
 
 struct SnapshotsShown {
