@@ -122,7 +122,9 @@ void KELOAudioProcessor::noteEdit() noexcept {
 }
 
 void KELOAudioProcessor::tellHostOfChange() {
-    updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true));
+    // JUCE's VST2 client passes on nothing but a change of program.
+    updateHostDisplay(
+        juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true).withProgramChanged(true));
 }
 
 }  // namespace tovex

@@ -11,7 +11,7 @@
 
 // JUCE's headers declare an AEffect of their own.
 namespace vst2 {
-#include <pluginterfaces/fst/aeffect.h>
+#include <pluginterfaces/vst2.x/aeffect.h>
 }
 
 namespace tovex {
@@ -74,6 +74,9 @@ struct Vst2Plugin::Library {
                 return 0;
             case audioMasterEndEdit:
                 if (auto* const control = controls[index]) control->endChangeGesture();
+                return 0;
+            case audioMasterUpdateDisplay:
+                self->owner->updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withProgramChanged(true));
                 return 0;
             case audioMasterSizeWindow:  // from the plug-in's own message thread
                 juce::MessageManager::callAsync([window = self->window, index, value] {
@@ -195,11 +198,9 @@ public:
 class Vst2Editor : public juce::AudioProcessorEditor, private juce::Timer {
 public:
     Vst2Editor(juce::AudioProcessor& plugin, vst2::AEffect* owner) : AudioProcessorEditor(plugin), effect(owner) {
-        ERect* area = nullptr;
-        effect->dispatcher(effect, effEditGetRect, 0, 0, &area, 0.0f);
         addAndMakeVisible(frame);
         setResizable(true, false);
-        if (area != nullptr) setSize(area->right - area->left, area->bottom - area->top);
+        takeSize();
         startTimerHz(30);
     }
     ~Vst2Editor() override {
@@ -208,8 +209,20 @@ public:
     }
 
     void resized() override { frame.setBounds(getLocalBounds()); }
+    /// The plug-in draws at this scale itself.
+    void setScaleFactor(float scale) override {
+        constexpr int presonus = 0x50726553,
+                      setContentScale = 0x41654373;  // the vendor whose message became the custom
+        effect->dispatcher(effect, effVendorSpecific, presonus, setContentScale, nullptr, scale);
+        takeSize();
+    }
 
 private:
+    void takeSize() {
+        ERect* area = nullptr;
+        effect->dispatcher(effect, effEditGetRect, 0, 0, &area, 0.0f);
+        if (area != nullptr) setSize(area->right - area->left, area->bottom - area->top);
+    }
     /// Opens at the first call: the plug-in talks to the X server by itself, which must have heard of the frame by
     /// then.
     void timerCallback() override {
