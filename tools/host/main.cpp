@@ -7,8 +7,10 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <atomic>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
 #include <thread>
 
 namespace tovex {
@@ -35,6 +37,7 @@ constexpr const char* usage =
   --scale FACTOR             pixels of the screen for each of them, as hosts ask for on fine displays
   --after SECONDS            when the picture is taken (2.5)
   --listen                   print what the plug-in tells its host: gestures, values, and keys that it leaves to it
+  --help                     print this
 )";
 
 struct Options {
@@ -198,7 +201,8 @@ bool play(juce::AudioProcessor& plugin, Options& options) {
     const double peakDb = juce::Decibels::gainToDecibels(
         static_cast<double>(result.sound.getMagnitude(0, result.sound.getNumSamples())), -120.0);
     std::printf("Played %.1f s at %.0f Hz: peak %.1f dBFS, load %.2f %% of a core, worst block %.1f %% of its time\n",
-                input.getNumSamples() / rate, rate, peakDb, 100.0 * result.load(rate), 100.0 * result.worstLoad(rate));
+                result.sound.getNumSamples() / rate, rate, peakDb, 100.0 * result.load(rate),
+                100.0 * result.worstLoad(rate));
     if (peakDb > 0.0)
         std::printf(
             "Its peaks pass full scale. The file keeps them whole; turn it down by %.1f dB before you play it.\n",
@@ -243,18 +247,20 @@ private:
         print("end", index, plugin.getParameters()[index]->getValue());
     }
     void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails& details) override {
-        std::printf("changed%s%s\n", details.nonParameterStateChanged ? " state" : "",
-                    details.latencyChanged ? " latency" : "");
+        std::printf("changed%s%s%s\n", details.nonParameterStateChanged ? " state" : "",
+                    details.programChanged ? " program" : "", details.latencyChanged ? " latency" : "");
         std::fflush(stdout);
     }
 
     juce::AudioProcessor& plugin;
 };
 
-class EditorWindow : public juce::DocumentWindow, private juce::KeyListener {
+class EditorWindow : public juce::DocumentWindow, private juce::KeyListener, private juce::Timer {
 public:
-    EditorWindow(juce::AudioProcessor& plugin, juce::Point<int> size, float scale, bool printsKeys)
-        : DocumentWindow(plugin.getName(), juce::Colours::black, DocumentWindow::closeButton) {
+    EditorWindow(juce::AudioProcessor& plugin, juce::Point<int> size, float scale, bool printsKeys,
+                 std::function<void()> whenClosed)
+        : DocumentWindow(plugin.getName(), juce::Colours::black, DocumentWindow::closeButton),
+          onClose(std::move(whenClosed)) {
         setUsingNativeTitleBar(true);
         auto* const editor = plugin.createEditorIfNeeded();
         setContentOwned(editor, true);
@@ -262,27 +268,39 @@ public:
             addKeyListener(this),
                 editor->addKeyListener(this);  // JUCE's frame around the plug-in's window swallows the rest
         if (scale != 1.0f) editor->setScaleFactor(scale);
-        if (size.x > 0 && size.y > 0) editor->setSize(size.x, size.y);
+        const auto pixels = (size.toFloat() * scale).roundToInt();
+        if (size.x > 0 && size.y > 0) editor->setSize(pixels.x, pixels.y);
         setResizable(true, false);
         centreWithSize(getWidth(), getHeight());
         setVisible(true);
+        startTimerHz(10);
     }
-    void closeButtonPressed() override { juce::MessageManager::getInstance()->stopDispatchLoop(); }
+    void closeButtonPressed() override { onClose(); }
 
 private:
+    void timerCallback() override {
+        if (passDropsOn(getWindowHandle())) stopTimer();
+    }
     bool keyPressed(const juce::KeyPress& key, juce::Component*) override {
         std::printf("key %s\n", key.getTextDescription().toRawUTF8());
         std::fflush(stdout);
         return true;
     }
+
+    std::function<void()> onClose;
 };
 
 int run(int argc, char** argv) {
+    if (std::any_of(argv, argv + argc, [](const char* word) { return std::strcmp(word, "--help") == 0; })) {
+        std::fputs(usage, stdout);
+        return 0;
+    }
     Options options;
     if (!readOptions(argc, argv, options)) {
         std::fputs(usage, stderr);
         return 2;
     }
+    prepareScreen();
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     if (const double rate = sampleRateOf(options.input); rate >= 8000.0 && !options.hasRate)
         options.render.sampleRate = rate;
@@ -308,6 +326,8 @@ int run(int argc, char** argv) {
     bool hasPlayed = true;
     auto* const messages = juce::MessageManager::getInstance();
     const auto finish = [messages] { juce::MessageManager::callAsync([messages] { messages->stopDispatchLoop(); }); };
+    std::atomic<bool> isClosed{ false };
+    if (options.render.inRealTime) options.render.mustEnd = &isClosed;
     std::unique_ptr<EditorWindow> window;
     if (options.opensWindow || options.wantsPicture()) {
         if (juce::Desktop::getInstance().getDisplays().getPrimaryDisplay() == nullptr) {
@@ -318,7 +338,10 @@ int run(int argc, char** argv) {
             std::fprintf(stderr, "tovex_host: the plug-in has no window here\n");
             return 1;
         }
-        window = std::make_unique<EditorWindow>(*plugin, options.size, options.scale, options.isListening);
+        window = std::make_unique<EditorWindow>(*plugin, options.size, options.scale, options.isListening, [&] {
+            isClosed = true;
+            messages->stopDispatchLoop();
+        });
     }
     if (options.wantsPicture())
         juce::Timer::callAfterDelay(juce::roundToInt(options.pictureSeconds * 1000.0), [&] {

@@ -21,4 +21,11 @@ juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate);
 /// What a person would see in the window of this native handle, child windows of the plug-in included.
 juce::Image photographWindow(void* nativeHandle);
 
+/// Before JUCE begins: its windows need names that otherwise only a window manager gives to the screen.
+void prepareScreen();
+
+/// Files that are dropped on this window from other programs go to the plug-in's window within it. False while there is
+/// none yet.
+bool passDropsOn(void* nativeHandle);
+
 }  // namespace tovex

@@ -133,7 +133,8 @@ Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>&
     std::size_t transportMove = 0, parameterMove = 0, midiMove = 0;
     const auto started = std::chrono::steady_clock::now();
     const auto& parameters = processor.getParameters();
-    for (int start = 0, block = 0; start < total; ++block) {
+    int start = 0;
+    for (int block = 0; start < total && (settings.mustEnd == nullptr || !*settings.mustEnd); ++block) {
         const int samples =
             std::min(settings.blockSizes[static_cast<std::size_t>(block) % settings.blockSizes.size()], total - start);
         const double now = start / settings.sampleRate, end = (start + samples) / settings.sampleRate;
@@ -180,6 +181,7 @@ Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>&
             std::this_thread::sleep_until(started + std::chrono::duration<double>(start / settings.sampleRate));
         if (samples == 0 && block > total + 1000) break;  // a list of empty blocks only would never end
     }
+    result.sound.setSize(result.sound.getNumChannels(), start, true);
     processor.releaseResources();
     processor.setPlayHead(nullptr);
     return result;

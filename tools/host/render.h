@@ -4,6 +4,7 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <atomic>
 #include <functional>
 #include <vector>
 
@@ -41,6 +42,7 @@ struct RenderSettings {
     std::vector<ParameterMove> automation;
     std::vector<MidiMove> midi;
     std::function<void(double seconds)> beforeBlock;  // for what the lists can't say
+    const std::atomic<bool>* mustEnd = nullptr;       // another thread ends it before its time
 };
 
 struct Rendered {

@@ -211,9 +211,8 @@ public:
     void resized() override { frame.setBounds(getLocalBounds()); }
     /// The plug-in draws at this scale itself.
     void setScaleFactor(float scale) override {
-        constexpr int presonus = 0x50726553,
-                      setContentScale = 0x41654373;  // the vendor whose message became the custom
-        effect->dispatcher(effect, effVendorSpecific, presonus, setContentScale, nullptr, scale);
+        constexpr int vendor = 0x50726553, contentScale = 0x41654373;  // as one host began it, and all others do now
+        effect->dispatcher(effect, effVendorSpecific, vendor, contentScale, nullptr, scale);
         takeSize();
     }
 
