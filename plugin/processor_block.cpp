@@ -3,6 +3,7 @@
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
+#include "engine/chain/song_start.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
@@ -117,9 +118,13 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     const auto host = read(getPlayHead(), tempo);
     serveEditor(hasPaused, host && host->isPlaying);
 
-    const bool mustResync =
-        std::exchange(resync_pending, false) || hasPaused || std::exchange(fx_chain.host.SYNC_CHANGED, false);
+    const bool isPrepared = std::exchange(resync_pending, false),
+               mustResync = std::exchange(fx_chain.host.SYNC_CHANGED, false) || isPrepared || hasPaused;
     const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
+    if (transport.hasStarted() || (isPrepared && isNonRealtime())) {
+        beginSong(fx_chain);
+        if (!isNonRealtime()) bridge.cut();  // "With Host" off, what came in has sounded until now
+    }
     fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
     Update_Knobs_in_SG_CHAIN();
     for (int done = 0; done < block.samples; done += maxSliceSamples)

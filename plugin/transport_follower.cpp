@@ -43,8 +43,8 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
         host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds ||
                  reported.ppq < lastReported.ppq);  // some report nothing but beats
     const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
-    jumped =
-        reported.bpm != lastReported.bpm || movedBack || isElsewhere || (reported.isPlaying && !lastReported.isPlaying);
+    started = reported.isPlaying && !lastReported.isPlaying;
+    jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
     lastReported = reported;
 
     const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));

@@ -18,6 +18,7 @@ public:
     /// The song has started, jumped or changed its tempo, or the offset has moved:
     /// whatever runs in time must start anew.
     bool hasJumped() const noexcept { return jumped; }
+    bool hasStarted() const noexcept { return started; }
     void endBlock(int samples) noexcept;
 
 private:
@@ -25,7 +26,7 @@ private:
     TransportInfo position;      // without the offset, as the engine runs
     TransportInfo lastReported;  // as the host said it
     int lastStep = -1;
-    bool jumped = false, isResting = false;
+    bool jumped = false, started = false, isResting = false;
 };
 
 /// `position`, so many samples later.

@@ -13,8 +13,9 @@ LoopCapture::LoopCapture(Start newStart) : startsAt(newStart) {
 
 void LoopCapture::set_Samplerate(double newSampleRate) noexcept {
     sampleRate = newSampleRate;
+    for (auto& line : history) std::ranges::fill(line, 0.0f);
     for (Loop& loop : loops) loop.length = 0;
-    current = leavingLeft = 0;
+    writeIndex = samplesToRenewal = current = leavingLeft = 0;
     player = {};
 }
 

@@ -101,7 +101,10 @@ public:
         recorder.prepare(sampleRate);
     }
     void Clear_Buffers() noexcept override {}  // at most 100 ms stand inside, and they belong to the song that goes on
-    void reinitialise() noexcept override { delay.clear(); }
+    void reinitialise() noexcept override {
+        delay.clear();
+        for (StepSmoother* smoother : { &leftSmoother, &rightSmoother }) smoother->restart();
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
     bool wants_read_ahead() const noexcept override { return isMainMix && isReadAhead; }
 

@@ -183,6 +183,10 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     if (run.read_ahead && input != nullptr) askForLead(*this, *input, riseSeconds);
 
     const float target = curve.at(positions[0]);
+    if (std::isinf(velocity)) {  // a song begins: there is no way behind it
+        value_follow = target;
+        velocity = 0.0f;
+    }
     float next = target;
     const bool isAtRest = perSample == 0 && target == value_follow && velocity == 0.0f;
     if (isAtRest) {

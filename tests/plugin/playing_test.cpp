@@ -161,6 +161,46 @@ TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
     }
 }
 
+// However long the host has stood before.
+TEST_F(Playing, TwoBouncesFromOnePlaceSoundTheSame) {
+    const auto song = makeTestSound(TestSound::pad, 1.0, 48000.0);
+    const auto bounce = [&](const juce::File& preset, int standing, bool hearsSongBefore) {
+        KELOAudioProcessor plugin;
+        plugin.readPreset(preset)->applyTo(plugin.fx_chain);
+        juce::AudioBuffer<float> input(2, standing + song.getNumSamples());
+        input.clear();
+        for (int c : { 0, 1 }) {
+            if (hearsSongBefore) input.copyFrom(c, 0, song, c, 0, standing);
+            input.copyFrom(c, standing, song, c, 0, song.getNumSamples());
+        }
+        RenderSettings settings;
+        settings.blockSizes.assign(1000, 512);
+        settings.blockSizes.front() = standing;
+        settings.startsPlaying = false;
+        settings.transport = { { standing / 48000.0, TransportMove::play } };
+        const auto sound = render(plugin, input, settings).sound;
+        juce::AudioBuffer<float> bounced(2, song.getNumSamples());
+        for (int c : { 0, 1 }) bounced.copyFrom(c, 0, sound, c, standing, song.getNumSamples());
+        return bounced;
+    };
+    const KELOAudioProcessor installer;
+    struct Case {
+        const char *preset, *what;
+        bool hearsSongBefore;
+    };
+    for (const Case& c : { Case{ "Beat Stutter", "a gate", true },
+                           { "Play Gong", "a ring", true },
+                           { "Drift Foghorn", "a loop of what came in", true },
+                           { "Voice Choir", "the melody", false },
+                           { "Wild Circuit", "all of them", false } }) {
+        const auto preset = presetFolder().getChildFile(juce::String(c.preset) + ".txt");
+        ASSERT_TRUE(preset.existsAsFile()) << c.preset;
+        EXPECT_LT(largestDifference(bounce(preset, 30000, c.hearsSongBefore), bounce(preset, 41234, c.hearsSongBefore)),
+                  1e-5f)
+            << c.what;
+    }
+}
+
 TEST_F(Playing, AKeyboardPlaysTheRing) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
