@@ -118,6 +118,7 @@ void KELOAudioProcessor::keepKnobStep(const KnobStep& before) {
 
 void KELOAudioProcessor::noteEdit() noexcept {
     fx_chain.markEdited();
+    fx_chain.editor.HAS_EDITED = true;
     hasUntoldEdit.store(true, std::memory_order_release);
 }
 

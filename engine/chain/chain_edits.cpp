@@ -127,7 +127,11 @@ std::optional<float> Engine_FX_Chain::morphAfterEditor(const SG& edited) const n
                           editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(pair) - 1] > 0;
     const SG* const stay = Get_SG_containing(":ISCHAOSBUTTON:");
     const bool isHeld = stay != nullptr && stay->settings.SG_GUI_POS_CURRENT_IN > 0.5f;
-    const bool isOnlySeen = edited.currentShape() == editor.FIRST_SHAPE && edited.shapeChanges == editor.FIRST_CHANGE;
+    // While nothing is chosen in the grid editor, closing brings the own shapes back.
+    const ShapeList* const own = edited.grid.own.get();
+    const int shown =
+        own != nullptr ? quantize_01(own->morph, static_cast<int>(own->shapes.size())) : edited.currentShape();
+    const bool isOnlySeen = !editor.HAS_EDITED && shown == editor.FIRST_SHAPE;
     if (!isPlayed && !isHeld && !isOnlySeen) return std::nullopt;
     return host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)]->position();
 }

@@ -97,7 +97,7 @@ struct EditorSession {
     bool RECORD_CHANGED = false;
     int MORPH_SOURCE = -1;           // place in HOST_PARAMS of the control that moves the morph, -1 = none
     int FIRST_SHAPE = 0;             // what the editor showed when it opened
-    std::uint32_t FIRST_CHANGE = 0;  // the generator's count of changes then
+    bool HAS_EDITED = false;         // since then
     int LAST_STROKE = 0;             // the editor's newest one that has arrived
     int LOADS = 0;                   // presets and projects so far
 };

@@ -57,7 +57,7 @@ void openShapeEditor(Processor& processor, const command::OpenShapeEditor& comma
             moved = leaveMorphSource(chain, *last);
         if (!chain.isEdited(command.generator)) {
             editor.FIRST_SHAPE = sg->currentShape();
-            editor.FIRST_CHANGE = sg->shapeChanges;
+            editor.HAS_EDITED = false;
         }
         editor.MORPH_SOURCE = morphSourceOf(chain, sg->settings);
         chain.Enable_SG_EDITOR_SGC_Prop(

@@ -1,6 +1,7 @@
 // Opening, closing and settings of the shape editor; knobs that go back; and what windows hear when they come and go.
 
 #include "engine/chain/messages/drawing_messages.h"
+#include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
@@ -67,6 +68,19 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         tell(command::CloseShapeEditor{});
         EXPECT_TRUE(heard<report::ShapeEditorClosed>().empty()) << "it is closed already";
     }
+}
+
+TEST_F(EditorCommands, AGridEditorThatIsCancelledIsNoEdit) {
+    control(*plugin, "Pulse").setValue(0.1f);
+    play();
+    plugin->fx_chain.preset.PRESET_EDITED = false;
+    tell(command::OpenShapeEditor{ .generator = gate });
+    tell(command::StartGrid{ .generator = gate });
+    tell(command::StartGrid{ .generator = gate, .isOn = false, .isCancelled = true });
+    tell(command::CloseShapeEditor{});
+    play(10);
+    EXPECT_FLOAT_EQ(position("Pulse"), 0.1f);
+    EXPECT_FALSE(plugin->fx_chain.preset.PRESET_EDITED);
 }
 
 TEST_F(EditorCommands, WhatChangesAShapeMarksThePreset) {

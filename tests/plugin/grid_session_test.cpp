@@ -6,6 +6,7 @@
 #include "engine/dsp/toolbox/xml.h"
 #include "gui/shape_editor/drawing/curve_sheet.h"
 #include "tests/plugin/editor_rig.h"
+#include "tests/support/message_loop.h"
 #include "tests/support/random_hand.h"
 
 #include <gmock/gmock.h>
@@ -212,19 +213,24 @@ TEST_F(GridSessions, MarkTheSongAsChangedOnlyWhenItIs) {
         void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails& details) override {
             changes += details.nonParameterStateChanged ? 1 : 0;
         }
-        int take() { return changes.exchange(0); }
+        /// The plug-in's timer tells it, twenty times a second.
+        bool hears() {
+            const auto end = juce::Time::getMillisecondCounter() + 300;
+            test::pumpUntil([&] { return changes > 0 || juce::Time::getMillisecondCounter() > end; });
+            return changes.exchange(0) > 0;
+        }
         std::atomic<int> changes{ 0 };
     } host;
     plugin->addListener(&host);
     begin();
     tell(command::PreviewGridCode{ gate, 0, grid::codeOf(3, 99), true }, command::StepGridHive{ gate, 0, 3 });
     end(true);
-    EXPECT_EQ(host.take(), 0) << "nothing has been chosen";
+    EXPECT_FALSE(host.hears()) << "nothing has been chosen";
     begin();
     chooseStyleAndPattern();
-    EXPECT_GT(host.take(), 0);
+    EXPECT_TRUE(host.hears());
     end(true);
-    EXPECT_GT(host.take(), 0) << "the own shapes are back";
+    EXPECT_TRUE(host.hears()) << "the own shapes are back";
     plugin->removeListener(&host);
 }
 
