@@ -179,7 +179,7 @@ const Generator rows[] = {
       .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.83f } } },
     { .key = "GRAIN", .level = 19, .index = 0, .kind = Kind::hidden, .label = "GRAIN",
       .unit = unit::percent, .source = "RATE",
-      // 121, 43 and 30 ms. Grains much longer than a third of a step would swallow notes, shorter ones are out of tune.
+      // 121, 43 and 30 ms. Long grains keep chords smooth, short ones keep drums in time.
       .way = { { 0.0f, 0.72f }, { 7 / 24.0f, 0.43f }, { 1.0f, 0.32f } } },
     { .key = "RMIX", .level = 20, .index = 0, .kind = Kind::hidden, .label = "RMIX",
       .unit = unit::mix, .source = "MODE",
