@@ -22,17 +22,27 @@ class Rotor {
 public:
     /// All in turns: the first angle, how far it goes in the first sample, and how much this grows with each.
     Rotor(double start, double speed, double acceleration = 0.0) noexcept
-        : position(turned(start)), rotation(turned(speed)), change(turned(acceleration)) {}
+        : position(phasor(start)), rotation(phasor(speed)), change(phasor(acceleration)) {}
 
-    double cosine() const noexcept { return position.real(); }
-    double sine() const noexcept { return position.imag(); }
+    double cosine() const noexcept { return position.re; }
+    double sine() const noexcept { return position.im; }
     void next() noexcept {
-        position = product(position, rotation);
-        rotation = product(rotation, change);
+        position = position * rotation;
+        rotation = rotation * change;
     }
 
 private:
-    std::complex<double> position, rotation, change;
+    struct Phasor {  // gcc keeps a std::complex in memory, which costs a phaser a tenth of its time
+        double re, im;
+        friend Phasor operator*(Phasor a, Phasor b) noexcept {
+            return { a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re };
+        }
+    };
+    static Phasor phasor(double turns) noexcept {
+        const std::complex<double> place = turned(turns);
+        return { place.real(), place.imag() };
+    }
+    Phasor position, rotation, change;
 };
 
 }  // namespace kqv::dsp
