@@ -88,7 +88,7 @@ TEST(DrySound, MeetsTheWetOneInStep) {
 TEST(DrySound, IsExactBehindAnEffectThatIsOffOrDry) {
     const auto input = sine(1000.0, rate, 9600, 0.25);
     for (const Case& c : cases)
-        for (const Setting rest : { Setting{ "On", 0.0f }, Setting{ "Dry/Wet", 0.0f } }) {
+        for (const Setting& rest : { Setting{ "On", 0.0f }, Setting{ "Dry/Wet", 0.0f } }) {
             const Played played = play(c, 0.5f, input, rest);
             for (std::size_t i = 5200; i < input.size(); ++i) {
                 ASSERT_EQ(played.sound[i], input[i]) << c.name << ", " << rest.first;

@@ -63,7 +63,9 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         EXPECT_EQ(heard<report::PresetEdited>().size(), hasMoved ? 1u : 0u);
         const KnobStep* const back = plugin->knob_undo.nextUndo();
         ASSERT_EQ(back != nullptr, hasMoved);
-        if (hasMoved) EXPECT_FLOAT_EQ(back->value, 0.1f);
+        if (hasMoved) {
+            EXPECT_FLOAT_EQ(back->value, 0.1f);
+        }
         EXPECT_EQ(heard<report::ShapeEditorClosed>().size(), 1u);
         tell(command::CloseShapeEditor{});
         EXPECT_TRUE(heard<report::ShapeEditorClosed>().empty()) << "it is closed already";
