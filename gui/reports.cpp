@@ -143,12 +143,8 @@ void moveMorph(Main& main, const report::MorphPosition& morph) {
 
 void showMorph(Main& main, const report::MorphedShape& morph, COMMAND_POST& record) {
     auto shape = payloadOf<KELO_SHAPE_Store>(record);
-    withEditor(main, [&](auto& editor) {
-        if (shape != nullptr && !morph.standsOnShape)
-            editor.showMorph(std::move(shape));
-        else
-            editor.endMorph();
-    });
+    if (morph.standsOnShape) shape = nullptr;
+    withEditor(main, [&](auto& editor) { editor.showMorph(std::move(shape)); });
 }
 
 void flashEditor(Main& main, ViewFlash kind) {

@@ -78,7 +78,7 @@ const Generator rows[] = {
       .feeds = { { InputSlot::morph, "SWAY" }, { InputSlot::rate, "RATE" } }, .morph = MorphMode::eased,
       .grid = { 16, 2 }, .place = { 0.7029f, 0.1227f, 0.1715f, 0.4679f }, .captionSize = 0.175f },
     { .key = "LINE", .level = 2, .index = 3, .kind = Kind::curve,
-      .label = "LINE:MORPHMENUDST4:ISBIPOLAR::The melody, over one cycle. Whatever you draw lands on a safe interval.",
+      .label = "PITCH_LINE:MORPHMENUDST4:ISBIPOLAR::The melody, over one cycle. Whatever you draw lands on a safe interval.",
       .unit = unit::percent, .preset = 21, .lock = lock::tuning,
       .feeds = { { InputSlot::morph, "MELODY" }, { InputSlot::rate, "RATE" } }, .morph = MorphMode::nearest,
       .grid = { 16, 24, true }, .place = { 0.1444f, 0.1227f, 0.1715f, 0.4679f }, .captionSize = 0.175f,

@@ -216,6 +216,7 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, floa
         value = sg->SG_LFO_SHAPE.size() >= 2 ? nearestShape(*sg, value) : 0.0f;
         if (sg->SG_LFO_SHAPE.size() >= 2) stored->set_constant(value);
         editor.MORPH_CHOSEN = value;
+        editor.MORPH_MIXED = false;
         post(report::MorphPosition{ .generator = sg->settings, .position = value });
         post(report::MorphDragEnded{});
     }
@@ -230,10 +231,11 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, b
         const float snapped = editor.SGC_GUI_RECORD.morph_snapped = nearestShape(*sg, position);
         if (std::exchange(editor.SG_EDITOR_MORPH_LAST, position) != position) {
             post(report::MorphPosition{ .generator = address, .position = snapped });
-            postMorphedShape(*sg, !editor.SG_EDITOR_MORPH_DRAG && snapped == position);
+            if (!postMorphedShape(*sg, !editor.SG_EDITOR_MORPH_DRAG && snapped == position))
+                editor.SG_EDITOR_MORPH_LAST = -1.0f;
         }
         sg->settings.curve_changed = false;
-    } else if (editor.MORPH_LOOKS > 0) {
+    } else {
         watchMorph(*sg);
     }
     if (auto values = lent.takeSlotValues()) {
@@ -242,26 +244,40 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, b
     }
 }
 
-/// What a project has loaded reaches the morph through other generators, and not at once.
-void Engine_FX_Chain::watchMorph(const SG& sg) noexcept {
-    const float position = sg.get_morph_position();
-    if (std::exchange(editor.MORPH_SEEN, position) != position) {
+/// Host, MIDI and what has just been loaded move the morph through other generators. The editor shows the mixture that
+/// sounds, and opens the shape on which the morph comes to rest.
+void Engine_FX_Chain::watchMorph(SG& sg) noexcept {
+    if (sg.grid.isOn()) return;  // there the last shape sounds, wherever the morph is
+    const float heard = sg.get_morph_position(), shape = nearestShape(sg, heard);
+    const float position = sg.settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest ? shape : heard;
+    const float before = std::exchange(editor.MORPH_SEEN, position);
+    const bool isMoving = position != before;
+    if (isMoving) {
         editor.MORPH_LOOKS = EditorSession::looksAtMorph;
-    } else if (--editor.MORPH_LOOKS == 0 && nearestShape(sg, position) != nearestShape(sg, editor.MORPH_CHOSEN)) {
-        editor.MORPH_CHOSEN = position;
-        post(report::MorphPosition{ .generator = sg.settings, .position = nearestShape(sg, position) });
+        const auto wayFrom = [this](float place) { return std::abs(place - editor.MORPH_CHOSEN); };
+        if (wayFrom(position) < wayFrom(before)) return;  // it glides to the shape that the player has chosen
+    } else if (editor.MORPH_LOOKS == 0 || --editor.MORPH_LOOKS > 0) {
+        return;
     }
+    const bool isOpen = nearestShape(sg, editor.MORPH_CHOSEN) == shape, opens = !isMoving && position == shape;
+    if (opens && isOpen && !editor.MORPH_MIXED) return;
+    if (!postMorphedShape(sg, opens)) {
+        editor.MORPH_LOOKS = std::max(1, editor.MORPH_LOOKS);
+        return;
+    }
+    editor.MORPH_CHOSEN = position;
+    if (opens || !isOpen) post(report::MorphPosition{ .generator = sg.settings, .position = shape });
 }
 
-void Engine_FX_Chain::postMorphedShape(SG& sg, bool standsOnShape) noexcept {
+bool Engine_FX_Chain::postMorphedShape(SG& sg, bool standsOnShape) noexcept {
     const report::MorphedShape morphed{ .generator = sg.settings, .standsOnShape = standsOnShape };
     bool ignored = false;
     const KELO_SHAPE_Store& shape = *sg.Update_SG_LFO_SHAPE_MORPHED(&ignored, false);
-    if (!LentMemory::fits(shape)) return post(morphed);
-    if (auto copy = lent.copyOf(shape))
-        post({ morphed, CommandPayload(std::move(copy)) });
-    else
-        editor.SG_EDITOR_MORPH_LAST = -1.0f;  // again, when there is memory
+    auto copy = lent.copyOf(shape);
+    if (copy == nullptr && LentMemory::fits(shape)) return false;
+    post({ morphed, CommandPayload(std::move(copy)) });
+    editor.MORPH_MIXED = !standsOnShape;
+    return true;
 }
 
 }  // namespace tovex

@@ -90,8 +90,9 @@ struct EditorSession {
     float SG_EDITOR_MORPH_LAST = -1.0f;       // as last reported, -1 = report the next one
     float MORPH_CHOSEN = 0.0f;                // where it goes: the control that moves it may still be gliding there
     float MORPH_SEEN = 0.0f;                  // at the last look
+    bool MORPH_MIXED = false;                 // the window shows a mixture of two shapes
     static constexpr int looksAtMorph = 10;   // one in 10 ms
-    int MORPH_LOOKS = 0;                      // that it has to rest for after a load, until the editor hears its place
+    int MORPH_LOOKS = 0;                      // without a movement, until the morph counts as at rest
     std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
     SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
     bool RECORD_CHANGED = false;
@@ -254,8 +255,8 @@ private:
     SG_Processor* openSlot(const SG* sg, int slot) const noexcept;
     void followSync(SG_Settings& settings, float value) noexcept;
     void moveMorphWith(const SG_Settings& settings, float value) noexcept;
-    void postMorphedShape(SG& sg, bool standsOnShape) noexcept;
-    void watchMorph(const SG& sg) noexcept;
+    bool postMorphedShape(SG& sg, bool standsOnShape) noexcept;  // false until there is memory for it
+    void watchMorph(SG& sg) noexcept;
     /// To the element of the generator's master. Without a text, only the drag is reported.
     void postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept;
 

@@ -77,7 +77,7 @@ EdgeMarks edgeMarksOf(std::string_view label) noexcept {
         EdgeMarks marks;
     };
     constexpr Row rows[] = {
-        { "LINE",
+        { "PITCH_LINE",
           { "+12",
             "\xe2\x88\x92"
             "12" } },

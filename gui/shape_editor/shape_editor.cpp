@@ -36,6 +36,7 @@ KELO_SG_EDITOR_COMMON::KELO_SG_EDITOR_COMMON(EditorContext& window)
       ticks([this](float seconds) { frame(seconds); }) {
     setOpaque(true);
     CURVE_GL->onEdit = [this] { takeEdit(); };
+    CURVE_GL->onMorphPressed = [this] { openMixedShape(); };
     PROPS->onSpeed = [this](int shape, float speed) { setSpeed(shape, speed); };
     for (juce::Component* child :
          { static_cast<juce::Component*>(WLM_SCREEN.get()), static_cast<juce::Component*>(CURVE_GL.get()),
@@ -165,6 +166,11 @@ void KELO_SG_EDITOR_COMMON::endMorph() {
     CURVE_GL->showMorph(nullptr);
 }
 
+/// A mixture belongs to no shape. Whatever edits it works on the nearest one.
+void KELO_SG_EDITOR_COMMON::openMixedShape() {
+    if (CURVE_GL->showsMorph() && SG_Current != nullptr) selectShape(editedIndex);
+}
+
 void KELO_SG_EDITOR_COMMON::flash(ViewFlash kind) {
     CURVE_GL->flash(kind);
 }
@@ -175,6 +181,7 @@ void KELO_SG_EDITOR_COMMON::armZoom(float from, float to, bool byWheel) {
 
 void KELO_SG_EDITOR_COMMON::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record) {
     CURVE_GL->showLive(record);
+    PROPS->showMorph(record.slot_value[InputSlot::morph]);
 }
 
 void KELO_SG_EDITOR_COMMON::setLists(bool earlier, bool later) {

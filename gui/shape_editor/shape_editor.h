@@ -69,6 +69,7 @@ private:
     bool takeStrokes(SG& generator);
     void selectShape(int index);
     void loadEditedShape(bool asEdit);
+    void openMixedShape();
     void takeEdit();  // after every change of the curve
     void setSpeed(int shape, float speed);
     void finishStroke(bool isNew);

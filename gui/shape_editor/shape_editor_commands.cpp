@@ -146,7 +146,8 @@ void KELO_SG_EDITOR_COMMON::setMode(int command) {
 }
 
 void KELO_SG_EDITOR_COMMON::apply(ShapeFunction function) {
-    if (!CURVE_GL->isActive() || CURVE_GL->showsMorph() || SG_Current == nullptr) return;
+    if (!CURVE_GL->isActive() || SG_Current == nullptr) return;
+    openMixedShape();
     const SlotValues& slots = SG_Current->settings.SGC_GUI_CURRENT_IN;
     CURVE_GL->tools.apply(function, { context.keys.isShiftDown(), slots[InputSlot::sync], slots[InputSlot::rate] });
     CURVE_GL->editedByCommand();
@@ -195,6 +196,7 @@ void KELO_SG_EDITOR_COMMON::askToUndoAll() {
 // --- Clipboard and files
 
 void KELO_SG_EDITOR_COMMON::copy() {
+    openMixedShape();
     CurveTools& tools = CURVE_GL->tools;
     const CurveRange range = tools.copyRange();
     const KELO_SHAPE_Store part = tools.copy();
@@ -210,10 +212,12 @@ void KELO_SG_EDITOR_COMMON::copy() {
 }
 
 void KELO_SG_EDITOR_COMMON::paste() {
+    openMixedShape();
     context.files.run(
         *this, [] { return Load_Current_Shape_from_Clipboard(); },
         [this, shown = shownShape](std::unique_ptr<KELO_SHAPE_Store> shape) {
-            if (shape == nullptr || shape->segments.empty() || shown != shownShape || CURVE_GL->showsMorph()) return;
+            if (shape == nullptr || shape->segments.empty() || shown != shownShape) return;
+            openMixedShape();  // the host may have moved on
             CurveTools& tools = CURVE_GL->tools;
             tools.paste(*shape);
             CURVE_GL->flashRange(tools.copyRange());
@@ -263,7 +267,7 @@ void KELO_SG_EDITOR_COMMON::openBrowser() {
     if (is_showing_load) return;
     finishEdit();
     is_showing_load = true;
-    LOAD->Load_All_Shapes();  // each time: other windows save curves, too
+    LOAD->open();  // reads the files each time: other windows save curves, too
     PROPS->requestCopy();
     PROPS->update_visible_elements();
     resized();

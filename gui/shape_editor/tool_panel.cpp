@@ -3,6 +3,7 @@
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/shapes/grid_codes.h"
 #include "engine/shapes/sg_looks.h"
+#include "gui/widgets/help_lines.h"
 #include "gui/widgets/level_colours.h"
 #include "gui/window/look.h"
 #include "gui/window/popup_menu.h"
@@ -113,6 +114,10 @@ void KELO_SG_EDITOR_PROPS::reset_SG_SHAPE_SELECT() {
     morph_holder.setValue(current_sg->get_morph_position());
     tiles.repaintAll();
     update_visible_elements();
+}
+
+void KELO_SG_EDITOR_PROPS::showMorph(float position) {
+    morph_holder.setValue(position);
 }
 
 void KELO_SG_EDITOR_PROPS::shapeChanged(int index) {
@@ -373,7 +378,7 @@ void KELO_SG_EDITOR_PROPS::handleCommandMessage(int command) {
         case C::morphKnobHover:
             return showHelp(44, "SHAPE SELECT", "Morph (SHIFT to see points)");
         case C::plusHover:
-            return showHelp(43, "ADD NEW SHAPE", "duplicate, or right-click(+alt,+shift) to init");
+            return showHelp(43, "ADD NEW SHAPE", "Left=Copy / Right=Flat / Shift=high");
         case C::stripHover:
             return showHelp(41, "SHAPE MANAGER", "(Drag to exchange)");
         case C::closeHover:
@@ -408,7 +413,7 @@ void KELO_SG_EDITOR_PROPS::showHelpOfButton() {
 
 void KELO_SG_EDITOR_PROPS::showHelp(int id, const char* name, const char* hint) {
     constexpr int behindCurve = 100;  // the curve view's texts have the first numbers
-    help.set_Current_Help(juce::translate(name) + "\n" + juce::translate(hint), behindCurve + id);
+    help.set_Current_Help(withKeysOfSystem(juce::translate(name) + "\n" + juce::translate(hint)), behindCurve + id);
 }
 
 // ------------------------------------------------------------------------------------------------ from the engine

@@ -35,6 +35,7 @@ public:
     void requestCopy();
     void selectShape(int shape);
     void reset_SG_SHAPE_SELECT();           // its morph position has changed
+    void showMorph(float position);         // as it sounds, whoever moves it
     void update_visible_elements();         // the browser opens or closes, or the shape is now made by the grid editor
     void shapeChanged(int index);           // of the copy: its tile shows it
     void setRateDisplay(bool on);           // tiles show their rates while blocks are edited

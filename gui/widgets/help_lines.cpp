@@ -62,9 +62,16 @@ constexpr int exportFolderLine = 11, saveLine = 31;
 
 juce::String helpLine(int index, bool hasPacks) {
     if (index < 0 || index >= static_cast<int>(std::size(lines))) return {};
-    if (index == saveLine && hasPacks) return savesIntoPacks;
     if (index == exportFolderLine) return lines[index] + Paths::exportFolder().getFullPathName();
-    return lines[index];
+    return withKeysOfSystem(index == saveLine && hasPacks ? savesIntoPacks : lines[index]);
+}
+
+juce::String withKeysOfSystem(const juce::String& help) {
+#if JUCE_LINUX
+    return help.replace("ALT", "CTRL+ALT");
+#else
+    return help;
+#endif
 }
 
 }  // namespace tovex

@@ -24,7 +24,7 @@ public:
     void paint(juce::Graphics& g) override;
     void resized() override;
     void mouseEnter(const juce::MouseEvent&) override;
-    /// It hears the knob's mouse, and would hand the wheel on to the panel, which steps the grid.
+    /// It listens to the knob's mouse. Otherwise it would pass the wheel on to the panel, which steps the grid.
     void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override {}
 
 private:

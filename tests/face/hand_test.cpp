@@ -221,8 +221,8 @@ TEST_F(Hand, MenusAnswerToWhatIsStillThere) {
 TEST_F(Hand, LeavesNoGestureOpen) {
     std::mt19937 dice(11);
     const auto roll = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };
-    constexpr const char* captions[] = { "LINE", "VOICE", "GATE", "MELODY", "WORD", "CHORD", "TALK", "RATE",
-                                         "NOTE", "DRIVE", "MIX",  "PITCH",  "RING", "HOST",  "MODE", "THEME" };
+    constexpr const char* captions[] = { "PITCH_LINE", "VOICE", "GATE", "MELODY", "WORD", "CHORD", "TALK", "RATE",
+                                         "NOTE",       "DRIVE", "MIX",  "PITCH",  "RING", "HOST",  "MODE", "THEME" };
     constexpr int buttons[] = { left, left, left, right, left | shift };
     for (int round = 0; round < 3000; ++round) {
         const char* const caption = captions[roll(std::size(captions))];

@@ -32,15 +32,15 @@ struct Face : testing::Test {
 TEST_F(Face, ControlsSleepUntilTheirSwitchWakesThem) {
     const auto sleeping = [&] {
         std::vector<std::string> names;
-        for (const char* caption : { "LINE", "MELODY", "CHORD", "NOTE", "MODE", "VOICE", "PULSE" })
+        for (const char* caption : { "PITCH_LINE", "MELODY", "CHORD", "NOTE", "MODE", "VOICE", "PULSE" })
             if (!model.isActive(find(caption))) names.push_back(caption);
         return names;
     };
-    EXPECT_THAT(sleeping(), ElementsAre("LINE", "MELODY", "CHORD", "NOTE", "MODE"));
+    EXPECT_THAT(sleeping(), ElementsAre("PITCH_LINE", "MELODY", "CHORD", "NOTE", "MODE"));
     EXPECT_THAT(model.sleepingMastersOf(find("MODE")), ElementsAre(find("RING")));
     report("PITCH", 1.0f, 0.0);
     EXPECT_THAT(sleeping(), ElementsAre("NOTE", "MODE"));
-    EXPECT_TRUE(model.changes.standing[static_cast<std::size_t>(find("LINE"))]);
+    EXPECT_TRUE(model.changes.standing[static_cast<std::size_t>(find("PITCH_LINE"))]);
 }
 
 TEST_F(Face, WhatTheHandSetsStandsUntilTheEngineHasHeardOfIt) {

@@ -345,6 +345,51 @@ TEST_F(ShapeEditorHand, FindsBeginningAndEndOfAllItHasDone) {
     }
 }
 
+TEST_F(ShapeEditorHand, DrawsWhileTheHostMovesTheMorph) {
+    auto& editor = *main->shapeEditor();
+    auto& curve = *editor.CURVE_GL;
+    const auto levels = [this] {
+        fast_Bezier curves;
+        std::vector<float> found;
+        for (KELO_SHAPE_Store shape : shapes()) found.push_back(shape.get_value_at_X_Position(0.4f, &curves));
+        return found;
+    };
+    const auto before = levels();
+    const int last = static_cast<int>(before.size()) - 1;
+    ASSERT_GE(last, 2);
+    const auto playPulse = [&](float shape, const std::function<bool()>& isShown) {
+        control(*plugin, "Pulse").setValue(shape / static_cast<float>(last));
+        for (int i = 0; i < 2000 && !isShown(); ++i) {
+            exchange();
+            juce::Thread::sleep(1);
+        }
+        EXPECT_TRUE(isShown()) << "Pulse at shape " << shape;
+    };
+    playPulse(0.7f, [&] { return curve.showsMorph(); });
+
+    editor.handleCommandMessage(C::stepPencil);
+    const CurveArea area(curve.getWidth(), curve.getHeight(), 0.0f, 1.0f);
+    const auto from = area.at(0.4f, 0.3f), to = area.at(0.4f, 0.25f);
+    press(curve, from);
+    EXPECT_FALSE(curve.showsMorph());
+    control(*plugin, "Pulse").setValue(1.6f / static_cast<float>(last));  // the host doesn't wait for the stroke
+    exchange();
+    drag(curve, from, to);
+    release(curve, to);
+    settle();
+    auto drawn = before;
+    drawn[1] = 0.25f;  // the nearest one
+    EXPECT_THAT(levels(), testing::Pointwise(testing::FloatNear(0.01f), drawn));
+
+    playPulse(0.4f, [&] { return curve.showsMorph(); });
+    playPulse(0.0f, [&] { return !curve.showsMorph() && main->generator()->currentShape() == 0; });
+    editor.handleCommandMessage(C::undo);
+    settle();
+    EXPECT_THAT(levels(), testing::Pointwise(testing::FloatNear(0.001f), before)) << "other shapes have sounded since";
+    EXPECT_EQ(main->generator()->currentShape(), 1) << "and shows what it has done";
+    expectSameShapes("after UNDO");
+}
+
 TEST_F(ShapeEditorHand, GetsBackWhatItHasRemovedWithOneUndo) {
     const auto removeAndUndo = [&](const char* what, const std::function<void()>& remove) {
         settle();

@@ -40,6 +40,21 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     EXPECT_LT(largestDifference(render(first, input, settings).sound, render(second, input, settings).sound), 1e-3f);
 }
 
+// Earlier versions called every grid linked.
+TEST_F(State, AnOldProjectKeepsItsRowsWhenTheColumnsChange) {
+    KELOAudioProcessor old, reopened;
+    const auto settingsOf = [](KELOAudioProcessor& plugin, int curve) -> SG_Settings& {
+        return plugin.fx_chain.get_SG({ 0, 2, 0, curve })->settings;
+    };
+    constexpr int melody = 3, gate = 0;
+    for (const int curve : { melody, gate }) settingsOf(old, curve).SG_GRID_XY_LINK = 1;
+    settingsOf(old, gate).SG_GRID_X = settingsOf(old, gate).SG_GRID_Y = 12;
+    restore(reopened, stateOf(old));
+    const SG_Settings& s = settingsOf(reopened, melody);
+    EXPECT_EQ(std::tuple(s.SG_GRID_X, s.SG_GRID_Y, s.SG_GRID_XY_LINK), std::tuple(16, 24, 0));
+    EXPECT_EQ(settingsOf(reopened, gate).SG_GRID_XY_LINK, 1) << "equal sides may be linked on purpose";
+}
+
 TEST_F(State, IsUnmovedByGarbage) {
     KELOAudioProcessor plugin;
     control(plugin, "Drive").setValue(0.7f);

@@ -2,6 +2,7 @@
 #include "gui/shape_editor/tool_panel.h"
 
 #include "engine/chain/messages/shape_messages.h"
+#include "tests/support/system_mouse.h"
 #include "tests/support/temporary_home.h"
 #include "tests/support/window_rig.h"
 
@@ -189,6 +190,21 @@ TEST_F(ToolPanel, TurnsHeldKeysIntoToolsForAsLongAsTheyAreHeld) {
     hold(alt);
     hold(0);
     EXPECT_EQ(panel.current_tool, pointTool) << "the pencil's own key leads out of it";
+}
+
+TEST_F(ToolPanel, TheWheelStepsTheGridUnlessItTurnsTheMorph) {
+    test::SystemMouse mouse(panel, panel.getWidth(), panel.getHeight());
+    juce::Component* morph = nullptr;
+    for (juce::Component* const child : panel.getChildren())
+        if (dynamic_cast<KELO_KNOB_SHOW*>(child) != nullptr) morph = child;
+    ASSERT_NE(morph, nullptr);
+    const juce::Component& knob = static_cast<KELO_KNOB_SHOW*>(morph)->knob;
+    mouse.moveTo(panel.getLocalPoint(&knob, knob.getLocalBounds().getCentre()).toFloat());
+    mouse.wheel(0.195f);
+    EXPECT_THAT(sent(), testing::IsEmpty());
+    mouse.moveTo({ 100.0f, 250.0f });
+    mouse.wheel(0.195f);
+    EXPECT_THAT(sent(), ElementsAre("1078 24", "1079 24"));
 }
 
 /// Counts what would be painted anew.

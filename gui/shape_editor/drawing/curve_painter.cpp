@@ -10,7 +10,7 @@
 namespace tovex {
 namespace {
 
-const juce::Colour ground{ 0xff090909 }, handleColour{ 0xffcc9999 };
+const juce::Colour ground{ 0xff090909 };
 
 /// Beats of a cycle that lasts several bars, as stretches of it.
 std::vector<CurveRange> beatsOf(float rate) {
@@ -161,6 +161,9 @@ void CurvePainter::drawPoints(juce::Graphics& g, const KELO_SHAPE& shape, const 
         return juce::Rectangle<float>(size, size).withCentre(middle);
     };
     const auto count = static_cast<int>(shape.segments.size());
+    const juce::Colour handleColour = marks.hasLargeHandles
+                                          ? juce::Colours::orange.interpolatedWith(juce::Colours::yellow, 0.5f)
+                                          : juce::Colour(0xffcc9999);
     if (marks.hasHandles)
         for (int i = 0; i < count; ++i) {
             const KELO_SHAPE_SEGMENT& s = shape.segments[static_cast<std::size_t>(i)];

@@ -83,11 +83,23 @@ void CurveSheet::step(bool isForward) {
         wasRefused = true;
         return;
     }
-    editedShape = std::move(drawn.curve);
-    editedShape.clearSelection();
-    block = {};
+    const KELO_SHAPE last = std::exchange(editedShape, std::move(drawn.curve));
+    if (!isSameOutsideBlock(last)) block = {};  // such as a move of the block
+    selectBlock();
     highlight({ 0.0f, 1.0f });
     shapeChanged = true;
+}
+
+bool CurveSheet::isSameOutsideBlock(const KELO_SHAPE& other) {
+    constexpr int places = 128;
+    constexpr float sameLevel = 0.001f;
+    for (int i = 0; i < places; ++i) {
+        const float x = (static_cast<float>(i) + 0.5f) / static_cast<float>(places);
+        if (x > block.from && x < block.to) continue;
+        const auto levelIn = [&](const KELO_SHAPE& shape) { return shape.get_value_at_X_Position(x, &curves); };
+        if (std::abs(levelIn(editedShape) - levelIn(other)) > sameLevel) return false;
+    }
+    return true;
 }
 
 void CurveSheet::selectRange(const CurveRange& range, bool withHandles) {

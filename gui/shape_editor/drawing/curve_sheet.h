@@ -98,6 +98,7 @@ struct CurveSheet {
 
 private:
     void step(bool isForward);
+    bool isSameOutsideBlock(const KELO_SHAPE& other);
 
     KELO_SHAPE before;
     bool editing = false;

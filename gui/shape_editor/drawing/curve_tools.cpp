@@ -52,7 +52,7 @@ constexpr struct {
     { "RESELECT Right", "(SHIFT=UNSNAP)" },
     { "REPEAT Right", "(SHIFT=UNSNAP)" },
     { "EXPAND Right", "(SHIFT=UNSNAP)" },
-    { "Set START", "SHIFT/dbl.click Menu" },
+    { "Set START", "(dbl.click=Reset, RIGHTCLICK=Menu)" },
     { "CREATE WAVLOOM", "Start new WAVLOOM shape" },
     { "RECALL WAVLOOM", "Recall last WAVLOOM" },
     { "MOUSEWHEEL ZOOM", "Mousewheel to Zoom" },
@@ -178,7 +178,7 @@ void CurveTools::release(const CurvePointer& at) {
     else if (sheet.blockMode())
         blocks.release(at);
     else
-        pencils.release();
+        pencils.release(at);
     sheet.endEdit();
     functions.functionRepeatLevel = -1;  // SMOOTH begins anew after the hand has been at the curve
     if (const auto choice = std::exchange(chosen, {})) takeMode(choice->mode, choice->selectsAll);

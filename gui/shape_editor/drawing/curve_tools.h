@@ -34,6 +34,7 @@ public:
     ShapeFunctions functions{ sheet, pencils };
 
     void load(const KELO_SHAPE_Store& shape);  // in place of the present one; the history stays
+    void forgetBlock() noexcept { sheet.block = leftBlock = {}; }
 
     CurveHover hover(const CurvePointer& at);
     int helpWhileDragging() const noexcept;  // -1 = as before the press

@@ -121,6 +121,7 @@ void KELO_SG_EDITOR_CURVE_GL::setActive(bool on) {
 
 void KELO_SG_EDITOR_CURVE_GL::resetView() {
     zoom.reset();
+    tools.forgetBlock();
     hovered = {};
     spot = Spot::curve;
     layOut();
@@ -135,7 +136,7 @@ void KELO_SG_EDITOR_CURVE_GL::showMorph(std::unique_ptr<KELO_SHAPE_Store> shape)
         shape->update_to_SHAPE(morphShape.get());
         morphShape->Repare_in_case_lot_of_point_mess(false);
     }
-    curveChanged();
+    if (!tools.isInGesture()) curveChanged();
 }
 
 void KELO_SG_EDITOR_CURVE_GL::shapeHasChanged() {
@@ -312,7 +313,7 @@ CurvePointer KELO_SG_EDITOR_CURVE_GL::pointerAt(juce::Point<float> place, juce::
 
 CurvePointer KELO_SG_EDITOR_CURVE_GL::pointerAt(const juce::MouseEvent& event) const noexcept {
     CurvePointer at = pointerAt(event.position, event.mods);
-    at.isSecondClick = event.getNumberOfClicks() >= 2;
+    at.isSecondClick = isSecondClick;
     at.timeMs = static_cast<double>(event.eventTime.toMilliseconds());
     return at;
 }
@@ -353,11 +354,14 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
     }
     if (before != spot) hoverFunction(isOnButton ? overGridButtons : spot == Spot::magnifier ? overMagnifier : -1);
     lit[selectedHover] = hovered.isOnSelected;
-    if (std::exchange(shownCursor, hovered.cursor) != hovered.cursor) setMouseCursor(cursorFor(hovered.cursor, pencil));
     if (before != spot || (spot == Spot::strip && hasMoved) || hovered.hit.kind != old.hit.kind ||
         hovered.hit.index != old.hit.index || hovered.column != old.column || hovered.zone != old.zone ||
         hovered.readout != old.readout)
         repaint();
+}
+
+juce::MouseCursor KELO_SG_EDITOR_CURVE_GL::getMouseCursor() {
+    return cursorFor(hovered.cursor, pencil);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseEnter(const juce::MouseEvent& event) {
@@ -380,6 +384,8 @@ void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
 
 void KELO_SG_EDITOR_CURVE_GL::mouseDown(const juce::MouseEvent& event) {
     isPressOver = false;
+    // A drag isn't half of a double-click, though JUCE counts it.
+    isSecondClick = event.getNumberOfClicks() >= 2 && !std::exchange(wasDragged, false);
     if (!viewActive || event.mods.isPopupMenu()) return;
     pressedAt = event.position;
     spot = spotAt(event.position);
@@ -402,7 +408,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDown(const juce::MouseEvent& event) {
         case Spot::curve:
             break;
     }
-    if (showsMorph()) return;  // a mixture of two shapes belongs to neither
+    if (showsMorph()) onMorphPressed();
     held = Held::curve;
     tools.press(pointerAt(event));
     afterEdit();
@@ -450,23 +456,19 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
         if (isOnStart) return startMenu();
         return tell(EditorCommand::rightClick);
     }
-    if (event.getNumberOfClicks() >= 2) isSecondClick(event);
-    if (std::exchange(held, Held::nothing) == Held::curve) {
+    // JUCE reports a double-click only after this, when nothing is held any more.
+    wasDragged = event.source.hasMovedSignificantlySincePressed();
+    const bool isDoubleClick = isSecondClick && !wasDragged;
+    const Held wasHeld = std::exchange(held, Held::nothing);
+    if (wasHeld == Held::curve) {
+        if (isDoubleClick) tools.doubleClick(pointerAt(event));
         tools.release(pointerAt(event));
         tell(EditorCommand::valueHidden);
         afterEdit();
-    }
-    look(event.position, event.mods);
-}
-
-void KELO_SG_EDITOR_CURVE_GL::isSecondClick(const juce::MouseEvent& event) {
-    if (held == Held::curve) {
-        tools.doubleClick(pointerAt(event));
-        afterEdit();
-    } else if ((held == Held::thumb || held == Held::strip) && zoom.zoomOn) {
-        held = Held::nothing;
+    } else if (wasHeld != Held::nothing && isDoubleClick && zoom.zoomOn) {
         zoomOut();
     }
+    look(event.position, event.mods);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) {
@@ -504,7 +506,10 @@ void KELO_SG_EDITOR_CURVE_GL::editedByCommand() {
 }
 
 void KELO_SG_EDITOR_CURVE_GL::toolHasChanged() {
-    if (mouseInside && held == Held::nothing) look(lookedAt, context.keys);
+    if (mouseInside && held == Held::nothing) {
+        look(lookedAt, context.keys);
+        juce::Desktop::getInstance().getMainMouseSource().triggerFakeMove();  // shows the new cursor
+    }
     repaint();
 }
 

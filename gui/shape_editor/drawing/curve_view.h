@@ -23,6 +23,7 @@ public:
     CurveZoom zoom;
     /// Called whenever the tools may have changed the curve; `tools.sheet` says what has happened.
     std::function<void()> onEdit = [] {};
+    std::function<void()> onMorphPressed = [] {};  // a mixture of two shapes, which belongs to neither
 
     // --- From the editor's window
     void followGenerator(const SG& generator);  // its colours, its kind and its grid
@@ -30,7 +31,7 @@ public:
     bool isActive() const noexcept { return viewActive; }
     void resetView();                                         // another generator
     void showMorph(std::unique_ptr<KELO_SHAPE_Store> shape);  // null: the edited one again
-    bool showsMorph() const noexcept { return morphShape != nullptr; }
+    bool showsMorph() const noexcept { return morphShape != nullptr && !tools.isInGesture(); }
     void shapeHasChanged();  // from outside
     void editedByCommand();  // a button has worked on it
     void toolHasChanged();   // perhaps under a mouse that rests
@@ -51,10 +52,10 @@ public:
     void mouseMove(const juce::MouseEvent&) override;
     void mouseEnter(const juce::MouseEvent&) override;
     void mouseExit(const juce::MouseEvent&) override;
+    juce::MouseCursor getMouseCursor() override;
     void mouseDown(const juce::MouseEvent&) override;
     void mouseDrag(const juce::MouseEvent&) override;
     void mouseUp(const juce::MouseEvent&) override;
-    void isSecondClick(const juce::MouseEvent&);
     void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
     void paint(juce::Graphics&) override;
     void resized() override;
@@ -126,7 +127,7 @@ private:
     Held held = Held::nothing;
     WheelNotches notches;
     bool mouseInside = false, isPressOver = false;  // though the button is still down
-    CurveHover::Cursor shownCursor = CurveHover::Cursor::arrow;
+    bool isSecondClick = false, wasDragged = false;
     int shownHelp = -1, captionId = -1, lastGridX = 0;
     juce::Point<float> pressedAt, lookedAt;
     juce::Rectangle<float> overviewStrip, magnifierButton, gridCreateButton, gridRecallButton;

@@ -47,7 +47,7 @@ void KELO_SG_EDITOR_CURVE_GL::paint(juce::Graphics& g) {
     }
     CurveSheet& sheet = tools.sheet;
     const CurveArea shown = area();
-    const KELO_SHAPE& shape = morphShape != nullptr ? *morphShape : sheet.editedShape;
+    const KELO_SHAPE& shape = showsMorph() ? *morphShape : sheet.editedShape;
     const bool isPencil = sheet.editMode >= PencilMode::line && sheet.editMode <= PencilMode::step;
     painter.drawCurve(g, getWidth(), getHeight(),
                       { .shape = shape,
@@ -74,8 +74,8 @@ void KELO_SG_EDITOR_CURVE_GL::paint(juce::Graphics& g) {
         if (hovered.hit.kind == ShapeHit::start) marks.point = hovered.hit.index;
         if (hovered.hit.kind == ShapeHit::end) marks.point = static_cast<int>(shape.segments.size());
         if (hovered.hit.kind == ShapeHit::control) marks.handle = hovered.hit.index;
-        marks.hasHandleLines = morphShape == nullptr;
-        if (morphShape == nullptr || sheet.snapOn) CurvePainter::drawPoints(g, shape, shown, marks);
+        marks.hasHandleLines = !showsMorph();
+        if (!showsMorph() || sheet.snapOn) CurvePainter::drawPoints(g, shape, shown, marks);
         if (sheet.blockMode()) paintBlock(g, shown);
     }
     paintStart(g, shown, shape);
@@ -327,7 +327,7 @@ void KELO_SG_EDITOR_CURVE_GL::paintCaption(juce::Graphics& g, const CurveArea& s
         g.drawText(juce::translate("SELECT & RATE MODE"), juce::Rectangle<float>(0.0f, shown.top + 2.0f, w, 0.04f * h),
                    juce::Justification::centred);
     }
-    const float speed = morphShape != nullptr ? morphShape->speed : tools.sheet.editedShape.speed;
+    const float speed = showsMorph() ? morphShape->speed : tools.sheet.editedShape.speed;
     if (speed != 1.0f) {
         g.setColour(juce::Colours::orange.interpolatedWith(juce::Colours::yellow, 0.5f).withAlpha(0.75f));
         g.setFont(editorFont(FontRole::caption, 0.035f * h));

@@ -25,6 +25,7 @@ void Pencils::press(const CurvePointer& at) {
     sheet.editedShape.clearSelection();
     last = pressedAt = at;
     pencilDrawing = true;
+    hasDrawn = false;
     const ShapeHit hit =
         sheet.editedShape.get_X_Y_From_shape({ at.x, at.v }, sheet.scale.hitView(false), &sheet.curves);
     bendsHandle = isEnvelope() && hit.kind == ShapeHit::control;
@@ -36,6 +37,7 @@ void Pencils::press(const CurvePointer& at) {
 
 void Pencils::drag(const CurvePointer& to) {
     if (!pencilDrawing) return;
+    hasDrawn = true;
     if (!bendsHandle) return PENCIL_Draw(to);
     ShapeDrag drag;
     drag.dx = (to.x - pressedAt.x) * static_cast<float>(sheet.scale.shapeWidth());
@@ -52,8 +54,10 @@ void Pencils::drag(const CurvePointer& to) {
     sheet.shapeChanged = true;
 }
 
-void Pencils::release() {
-    if (!std::exchange(pencilDrawing, false)) return;
+void Pencils::release(const CurvePointer& at) {
+    if (!pencilDrawing) return;
+    if (!hasDrawn && !bendsHandle) PENCIL_Draw(at);  // a click
+    pencilDrawing = false;
     if (std::exchange(bendsHandle, false)) sheet.editedShape.Drag_End();
     sheet.shapeChanged = true;
     sheet.endEdit();
@@ -66,8 +70,8 @@ void Pencils::doubleClick(const CurvePointer& at) {
     pencilCurveA = pencilCurveB = 0.5f;
     last = at;
     pencilDrawing = true;
-    PENCIL_Draw(at);
-    release();
+    hasDrawn = false;
+    release(at);
 }
 
 void Pencils::PENCIL_Draw(const CurvePointer& to) {

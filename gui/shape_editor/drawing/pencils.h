@@ -12,7 +12,7 @@ public:
 
     void press(const CurvePointer& at);
     void drag(const CurvePointer& to);
-    void release();
+    void release(const CurvePointer& at);
     void doubleClick(const CurvePointer& at);  // the envelopes get straight sides again
 
     /// Draws every column on the way from the last place to this one.
@@ -34,7 +34,7 @@ private:
     void joinEqualSteps(const CurveRange& drawn);
 
     CurveSheet& sheet;
-    bool pencilDrawing = false, bendsHandle = false;
+    bool pencilDrawing = false, bendsHandle = false, hasDrawn = false;
     CurvePointer last, pressedAt;
 };
 

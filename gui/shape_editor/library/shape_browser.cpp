@@ -137,6 +137,11 @@ void KELO_SG_EDITOR_LOAD::setTile(int index, std::unique_ptr<KELO_SHAPE_Store> s
 
 // --- The library
 
+void KELO_SG_EDITOR_LOAD::open() {
+    setPicked({});
+    Load_All_Shapes();
+}
+
 void KELO_SG_EDITOR_LOAD::Load_All_Shapes() {
     if (sg == nullptr) return;
     const juce::File folder = shapeFolder(sg->settings.SG_MODE);
@@ -276,6 +281,7 @@ void KELO_SG_EDITOR_LOAD::setPicked(const juce::File& set) {
     select(nullptr);
     for (const auto& tile : setTiles) tile->setSelected(tile->set()->firstFile == pickedSet);
     resized();
+    repaint();
 }
 
 void KELO_SG_EDITOR_LOAD::mouseDown(const juce::MouseEvent&) {
@@ -409,6 +415,9 @@ void KELO_SG_EDITOR_LOAD::paint(juce::Graphics& g) {
         g.drawText("Curves that you save appear here", grid.withTop(setsHeading), juce::Justification::centred);
     }
     const float right = static_cast<float>(grid.getRight() - frameInset) / height - margin;
+    if (pickedSet != juce::File())
+        write("Click beside the tiles for the factory shapes", right - 1.0f, factoryHeading, 1.0f, FontRole::text, 0.7f,
+              juce::Justification::centredRight);
     if (trash_mode) {
         g.setColour(juce::Colour(0xffff8b8b));
         g.drawText("Click to move to trash",

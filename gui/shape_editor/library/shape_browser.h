@@ -17,6 +17,7 @@ public:
     void update_SG_Current(SG* generator);  // a new copy of the generator, perhaps of another one
     void shapeChanged(int index);           // of the copy
     void reset_SG_SHAPE_SELECT();           // its morph position has changed
+    void open();                            // with the factory shapes
     void Load_All_Shapes();                 // what is shown stays until the files have been read
     void frame();                           // once a frame while it is open
 
