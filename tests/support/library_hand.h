@@ -9,7 +9,7 @@
 namespace tovex::test {
 
 struct LibraryHand {
-    using Tile = KELO_SHAPE_PREVIEW_CONTAINER;
+    using Tile = LibraryTile;
     KELO_SG_EDITOR_LOAD& browser;
 
     /// As they are read.
@@ -32,9 +32,9 @@ struct LibraryHand {
         const int count = std::max(1, strip().count());
         return { strip().getWidth() / 3, (2 * item + 1) * strip().get_Current_Size() / (2 * count) };
     }
-    Tile& item(int index) const {
+    StripTile& item(int index) const {
         for (juce::Component* const child : strip().getChildren())
-            if (auto* const tile = dynamic_cast<Tile*>(child);
+            if (auto* const tile = dynamic_cast<StripTile*>(child);
                 tile != nullptr && tile->getBounds().contains(placeOf(index)))
                 return *tile;
         throw std::logic_error("no such item");

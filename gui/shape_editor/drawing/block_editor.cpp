@@ -59,6 +59,48 @@ BlockZone BlockEditor::zoneAt(const CurvePointer& at) const noexcept {
     return isNear(v, 0.5f, 0.1f) ? middle : select;
 }
 
+void BlockEditor::hover(const CurvePointer& at, CurveHover& found) const {
+    using Cursor = CurveHover::Cursor;
+    found.zone = zoneAt(at);
+    if (found.isOnSelected && found.zone != BlockZone::startMarker) {
+        found.cursor = Cursor::hand;
+        found.helpZone = HelpZone::globalMove;
+        return;
+    }
+    found.isOnSelected = false;
+    switch (found.zone) {
+        case BlockZone::select:
+        case BlockZone::middle:
+            found.cursor = Cursor::text;
+            found.helpZone = HelpZone::selectBlock;
+            if (!at.shift) found.readout.x = sheet.selectLines().nearest(at.x);
+            break;
+        case BlockZone::move:
+        case BlockZone::copy:
+            found.cursor = Cursor::grip;
+            found.helpZone = found.zone == BlockZone::move ? HelpZone::moveBlock : HelpZone::copyBlock;
+            break;
+        case BlockZone::startMarker:
+            found.cursor = Cursor::hand;
+            found.helpZone = HelpZone::setStart;
+            break;
+        case BlockZone::outside:
+            break;
+        default:
+            found.cursor = Cursor::leftRight;
+            found.helpZone =
+                HelpZone::selectLeft + static_cast<int>(found.zone) - static_cast<int>(BlockZone::selectLeft);
+    }
+}
+
+int BlockEditor::helpWhileDragging() const noexcept {
+    const auto pulled = pulledAxis();
+    if (!pulled) return HelpZone::none;
+    return *pulled == Axis::undecided    ? HelpZone::selectAxis
+           : *pulled == Axis::horizontal ? HelpZone::horizontal
+                                         : HelpZone::vertical;
+}
+
 SnapLines BlockEditor::blockLines() const {
     SnapLines found;
     const float width = pressedBlock.width();

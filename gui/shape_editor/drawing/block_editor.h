@@ -9,37 +9,23 @@
 
 namespace tovex {
 
-/// What a press would do, by the place of the mouse.
-enum class BlockZone {
-    select,  // drags out a new block
-    move,
-    copy,
-    middle,  // selects too
-    selectLeft,
-    repeatLeft,
-    expandLeft,
-    selectRight,
-    repeatRight,
-    expandRight,
-    startMarker,
-    outside,  // selects too
-};
-
 /// A repetition that has just come or gone, and fades.
 struct RepeatGhost {
     CurveRange range;
     float alpha = 0.0f;
 };
 
-class BlockEditor {
+class BlockEditor : public CurveTool {
 public:
     BlockEditor(CurveSheet& shared, PointEditor& pointEditor) : sheet(shared), points(pointEditor) {}
 
     BlockZone zoneAt(const CurvePointer& at) const noexcept;
-    void press(const CurvePointer& at);
-    void drag(const CurvePointer& to);
-    void release(const CurvePointer& at);
-    void doubleClick(const CurvePointer& at);
+    void press(const CurvePointer& at) override;
+    void drag(const CurvePointer& to) override;
+    void release(const CurvePointer& at) override;
+    void doubleClick(const CurvePointer& at) override;
+    void hover(const CurvePointer& at, CurveHover& found) const override;
+    int helpWhileDragging() const noexcept override;
 
     /// The cycle starts at x = 0 again. With the curve, everything is still heard when it was.
     void resetStart(bool withCurve);

@@ -10,25 +10,6 @@
 namespace tovex {
 namespace {
 
-enum HelpZone {
-    dragPoints,
-    dragSelection,
-    gridSnap,
-    draw,
-    addPoint,
-    selectPoints,
-    dragHandle,
-    selectBlock,
-    globalMove,
-    selectAxis,
-    vertical,
-    horizontal,
-    moveBlock,
-    copyBlock,
-    selectLeft,  // six edges, in the order of BlockZone
-    setStart = 20,
-};
-
 constexpr struct {
     const char *title, *hint;
 } helpTexts[] = {
@@ -72,79 +53,18 @@ void CurveTools::load(const KELO_SHAPE_Store& shape) {
 }
 
 CurveHover CurveTools::hover(const CurvePointer& at) {
-    using Cursor = CurveHover::Cursor;
     CurveHover found;
     found.readout = { clamp01(at.x), clamp01(at.level()) };
     const auto& segments = sheet.editedShape.segments;
     found.hit =
         sheet.editedShape.get_X_Y_From_shape({ at.x, at.v }, sheet.scale.hitView(sheet.blockMode()), &sheet.curves);
     const bool isPoint = found.hit.kind == ShapeHit::start || found.hit.kind == ShapeHit::end;
-    const bool isSelected =
+    if (isPoint) found.readout = found.hit.point;
+    found.isOnSelected =
         isPoint && (found.hit.kind == ShapeHit::end ? segments.back().selected_p2
                                                     : segments[static_cast<std::size_t>(found.hit.index)].selected_p1);
-    if (isPoint) found.readout = found.hit.point;
-
-    if (sheet.editMode >= PencilMode::line && sheet.editMode <= PencilMode::step) {
-        found.cursor = Cursor::pencil;
-        found.helpZone = draw;
-        if (pencils.isEnvelope() && found.hit.kind == ShapeHit::control) {
-            found.cursor = Cursor::arrow;
-            return found;
-        }
-        found.column = pencils.columnAt(at.x);
-        found.readout.y = pencils.levelAt(at.v);
-        return found;
-    }
-    if (!sheet.blockMode()) {
-        found.isOnSelected = isSelected;
-        found.cursor = found.hit.kind == ShapeHit::curve ? Cursor::cross : Cursor::arrow;
-        found.helpZone = found.hit.kind == ShapeHit::nothing   ? selectPoints
-                         : found.hit.kind == ShapeHit::curve   ? addPoint
-                         : found.hit.kind == ShapeHit::control ? dragHandle
-                         : isSelected                          ? dragSelection
-                                                               : dragPoints;
-        return found;
-    }
-
-    found.zone = blocks.zoneAt(at);
-    if (isSelected && found.zone != BlockZone::startMarker) {
-        found.isOnSelected = true;
-        found.cursor = Cursor::hand;
-        found.helpZone = globalMove;
-        return found;
-    }
-    switch (found.zone) {
-        case BlockZone::select:
-        case BlockZone::middle:
-            found.cursor = Cursor::text;
-            found.helpZone = selectBlock;
-            if (!at.shift) found.readout.x = sheet.selectLines().nearest(at.x);
-            break;
-        case BlockZone::move:
-        case BlockZone::copy:
-            found.cursor = Cursor::grip;
-            found.helpZone = found.zone == BlockZone::move ? moveBlock : copyBlock;
-            break;
-        case BlockZone::startMarker:
-            found.cursor = Cursor::hand;
-            found.helpZone = setStart;
-            break;
-        case BlockZone::outside:
-            break;
-        default:
-            found.cursor = Cursor::leftRight;
-            found.helpZone = selectLeft + static_cast<int>(found.zone) - static_cast<int>(BlockZone::selectLeft);
-    }
+    tool->hover(at, found);
     return found;
-}
-
-int CurveTools::helpWhileDragging() const noexcept {
-    if (!pressed) return -1;
-    if (const auto axis = blocks.pulledAxis())
-        return *axis == BlockEditor::Axis::undecided    ? selectAxis
-               : *axis == BlockEditor::Axis::horizontal ? horizontal
-                                                        : vertical;
-    return sheet.editMode == PencilMode::point && points.isDragging() ? gridSnap : -1;
 }
 
 void CurveTools::press(const CurvePointer& at) {
@@ -152,33 +72,18 @@ void CurveTools::press(const CurvePointer& at) {
     last = at;
     pressed = true;
     leftBlock = {};
-    if (sheet.editMode == PencilMode::point)
-        points.press(at);
-    else if (sheet.blockMode())
-        blocks.press(at);
-    else
-        pencils.press(at);
+    tool->press(at);
 }
 
 void CurveTools::drag(const CurvePointer& to) {
     if (!pressed) return;
     last = to;
-    if (sheet.editMode == PencilMode::point)
-        points.drag(to);
-    else if (sheet.blockMode())
-        blocks.drag(to);
-    else
-        pencils.drag(to);
+    tool->drag(to);
 }
 
 void CurveTools::release(const CurvePointer& at) {
     if (!std::exchange(pressed, false)) return;
-    if (sheet.editMode == PencilMode::point)
-        points.release(at);
-    else if (sheet.blockMode())
-        blocks.release(at);
-    else
-        pencils.release(at);
+    tool->release(at);
     sheet.endEdit();
     functions.functionRepeatLevel = -1;  // SMOOTH begins anew after the hand has been at the curve
     if (const auto choice = std::exchange(chosen, {})) takeMode(choice->mode, choice->selectsAll);
@@ -186,12 +91,7 @@ void CurveTools::release(const CurvePointer& at) {
 
 void CurveTools::doubleClick(const CurvePointer& at) {
     if (!pressed) return;
-    if (sheet.editMode == PencilMode::point)
-        points.doubleClick(at);
-    else if (sheet.blockMode())
-        blocks.doubleClick(at);
-    else
-        pencils.doubleClick(at);
+    tool->doubleClick(at);
 }
 
 void CurveTools::endGesture() {
@@ -227,10 +127,17 @@ void CurveTools::takeMode(int mode, bool selectsAll) {
             sheet.block = { 0.0f, 1.0f };
     }
     sheet.editMode = mode;
+    tool = &toolOf(mode);
     if (sheet.blockMode())
         sheet.selectBlock();
     else if (mode != PencilMode::point)
         shape.clearSelection();
+}
+
+CurveTool& CurveTools::toolOf(int mode) noexcept {
+    if (mode == PencilMode::point) return points;
+    if (mode == PencilMode::block) return blocks;
+    return pencils;
 }
 
 void CurveTools::apply(ShapeFunction function, const ShapeFunctions::Context& context) {

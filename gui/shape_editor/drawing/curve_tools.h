@@ -10,18 +10,6 @@
 
 namespace tovex {
 
-/// What the mouse would do where it is.
-struct CurveHover {
-    enum class Cursor { arrow, cross, pencil, text, hand, grip, leftRight };
-    Cursor cursor = Cursor::arrow;
-    int helpZone = -1;          // see helpOfZone
-    bool isOnSelected = false;  // a selected point, which takes the others along
-    ShapeHit hit;
-    BlockZone zone = BlockZone::outside;  // of the block editor
-    CurveRange column;                    // that a pencil would draw
-    ShapePoint readout;                   // the point, or the place where a block would begin
-};
-
 /// Title, line feed, hint. Empty for a zone that doesn't exist.
 juce::String helpOfZone(int zone);
 
@@ -37,9 +25,9 @@ public:
     void forgetBlock() noexcept { sheet.block = leftBlock = {}; }
 
     CurveHover hover(const CurvePointer& at);
-    int helpWhileDragging() const noexcept;  // -1 = as before the press
+    int helpWhileDragging() const noexcept { return pressed ? tool->helpWhileDragging() : HelpZone::none; }
 
-    // --- One gesture: a press, drags, a release. A double-click stands between its second press and that release.
+    // --- One gesture of the chosen tool
     void press(const CurvePointer& at);
     void drag(const CurvePointer& to);
     void release(const CurvePointer& at);
@@ -63,11 +51,13 @@ public:
 
 private:
     void takeMode(int mode, bool selectsAll);
+    CurveTool& toolOf(int mode) noexcept;
 
     struct Choice {
         int mode;
         bool selectsAll;
     };
+    CurveTool* tool = &points;
     std::optional<Choice> chosen;  // during a gesture
     CurveRange leftBlock;          // comes back with the block editor, unless something has been drawn since
     CurvePointer last;

@@ -13,8 +13,6 @@
 namespace tovex {
 namespace {
 
-enum HelpZone { createWavloom = 21, recallWavloom, mouseWheelZoom };
-
 /// A pencil whose tip is the point that it draws at.
 juce::MouseCursor makePencil() {
     constexpr int size = 24, sharpness = 2;
@@ -350,7 +348,9 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
         hovered = tools.hover(pointerAt(place, keys));
         setHelp(hovered.helpZone);
     } else if (spot != Spot::curve) {
-        setHelp(spot == Spot::gridCreate ? createWavloom : spot == Spot::gridRecall ? recallWavloom : mouseWheelZoom);
+        setHelp(spot == Spot::gridCreate   ? HelpZone::createGrid
+                : spot == Spot::gridRecall ? HelpZone::recallGrid
+                                           : HelpZone::wheelZoom);
     }
     if (before != spot) hoverFunction(isOnButton ? overGridButtons : spot == Spot::magnifier ? overMagnifier : -1);
     lit[selectedHover] = hovered.isOnSelected;

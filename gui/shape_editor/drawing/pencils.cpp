@@ -20,6 +20,14 @@ float Pencils::levelAt(float v) const noexcept {
     return 1.0f - std::clamp(std::floor(v * (steps + 0.5f)), 0.0f, steps) / steps;
 }
 
+void Pencils::hover(const CurvePointer& at, CurveHover& found) const {
+    found.helpZone = HelpZone::draw;
+    if (isEnvelope() && found.hit.kind == ShapeHit::control) return;
+    found.cursor = CurveHover::Cursor::pencil;
+    found.column = columnAt(at.x);
+    found.readout.y = levelAt(at.v);
+}
+
 void Pencils::press(const CurvePointer& at) {
     sheet.beginEdit();
     sheet.editedShape.clearSelection();

@@ -1,19 +1,20 @@
 // Four pencils that draw one column of the grid after the other: ramps, steps, and small envelopes.
 #pragma once
 
-#include "gui/shape_editor/drawing/curve_sheet.h"
+#include "gui/shape_editor/drawing/curve_tool.h"
 #include "gui/shape_editor/drawing/step_stamp.h"
 
 namespace tovex {
 
-class Pencils {
+class Pencils : public CurveTool {
 public:
     explicit Pencils(CurveSheet& shared) : sheet(shared) {}
 
-    void press(const CurvePointer& at);
-    void drag(const CurvePointer& to);
-    void release(const CurvePointer& at);
-    void doubleClick(const CurvePointer& at);  // the envelopes get straight sides again
+    void press(const CurvePointer& at) override;
+    void drag(const CurvePointer& to) override;
+    void release(const CurvePointer& at) override;
+    void doubleClick(const CurvePointer& at) override;  // the envelopes get straight sides again
+    void hover(const CurvePointer& at, CurveHover& found) const override;
 
     /// Draws every column on the way from the last place to this one.
     void PENCIL_Draw(const CurvePointer& to);

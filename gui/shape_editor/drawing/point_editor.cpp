@@ -170,6 +170,16 @@ void PointEditor::doubleClick(const CurvePointer& at) {
     sheet.endEdit();
 }
 
+void PointEditor::hover(const CurvePointer&, CurveHover& found) const {
+    const auto kind = found.hit.kind;
+    found.cursor = kind == ShapeHit::curve ? CurveHover::Cursor::cross : CurveHover::Cursor::arrow;
+    found.helpZone = kind == ShapeHit::nothing   ? HelpZone::selectPoints
+                     : kind == ShapeHit::curve   ? HelpZone::addPoint
+                     : kind == ShapeHit::control ? HelpZone::dragHandle
+                     : found.isOnSelected        ? HelpZone::dragSelection
+                                                 : HelpZone::dragPoints;
+}
+
 ShapePoint PointEditor::anchor() const noexcept {
     const auto& segments = sheet.editedShape.segments;
     if (segments.empty()) return {};

@@ -2,7 +2,7 @@
 // selection. The block editor moves its points with the same class.
 #pragma once
 
-#include "gui/shape_editor/drawing/curve_sheet.h"
+#include "gui/shape_editor/drawing/curve_tool.h"
 
 namespace tovex {
 
@@ -26,14 +26,16 @@ private:
     double reversalMs = 0.0, toggledMs = 0.0;
 };
 
-class PointEditor {
+class PointEditor : public CurveTool {
 public:
     explicit PointEditor(CurveSheet& shared) : sheet(shared) {}
 
-    void press(const CurvePointer& at);
-    void drag(const CurvePointer& to);
-    void release(const CurvePointer& at);
-    void doubleClick(const CurvePointer& at);
+    void press(const CurvePointer& at) override;
+    void drag(const CurvePointer& to) override;
+    void release(const CurvePointer& at) override;
+    void doubleClick(const CurvePointer& at) override;
+    void hover(const CurvePointer& at, CurveHover& found) const override;
+    int helpWhileDragging() const noexcept override { return dragging ? HelpZone::gridSnap : HelpZone::none; }
 
     /// Starts to move what `hit` has found: a point, the end or a handle, and what is selected with it.
     void grab(const ShapeHit& hit, const CurvePointer& at);

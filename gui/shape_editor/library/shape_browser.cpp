@@ -30,20 +30,20 @@ bool isDeletingKeyHeld(juce::ModifierKeys keys) {
 
 /// What happens to it is heard by the browser as a command, when the list may have changed. So the tile remembers how
 /// it was pressed.
-class KELO_SG_EDITOR_LOAD::Tile : public KELO_SHAPE_PREVIEW_CONTAINER {
+class KELO_SG_EDITOR_LOAD::Tile : public LibraryTile {
 public:
-    explicit Tile(KELO_SG_EDITOR_LOAD& owner) : KELO_SHAPE_PREVIEW_CONTAINER(Place::browser), browser(owner) {}
+    explicit Tile(KELO_SG_EDITOR_LOAD& owner) : browser(owner) {}
 
     void mouseDown(const juce::MouseEvent& press) override {
         pressedSet = set() != nullptr ? set()->firstFile : juce::File();
         isToBeTrashed = browser.trash_mode && isDeletingKeyHeld(press.mods);  // never without the warning on screen
         isFirstClick = press.getNumberOfClicks() == 1;
         pressedStars.reset();
-        KELO_SHAPE_PREVIEW_CONTAINER::mouseDown(press);
+        LibraryTile::mouseDown(press);
     }
     void mouseUp(const juce::MouseEvent& release) override {
         if (pressedStars && !release.mouseWasDraggedSinceMouseDown()) browser.rate(set()->firstFile, *pressedStars);
-        KELO_SHAPE_PREVIEW_CONTAINER::mouseUp(release);
+        LibraryTile::mouseUp(release);
     }
     void mouseDrag(const juce::MouseEvent& drag) override {
         constexpr int slipPixels = 4;

@@ -5,7 +5,7 @@
 // stars stand beside it in "Name_0.txt".
 #pragma once
 
-#include "gui/shape_editor/library/shape_tile.h"
+#include "gui/shape_editor/library/library_tile.h"
 
 #include <functional>
 

@@ -39,8 +39,7 @@ bool ShapeStrip::isTyping() const noexcept {
 }
 
 void ShapeStrip::add(int index) {
-    auto& added =
-        tiles.emplace_back(std::make_unique<KELO_SHAPE_PREVIEW_CONTAINER>(KELO_SHAPE_PREVIEW_CONTAINER::Place::strip));
+    auto& added = tiles.emplace_back(std::make_unique<StripTile>());
     added->index = index;
     added->setRateDisplay(hasRateDisplay);
     added->setGridFlag(isOnGrid);
@@ -72,7 +71,7 @@ void ShapeStrip::repaintAll() {
     for (const auto& each : tiles) each->setGenerator(sg);
 }
 
-KELO_SHAPE_PREVIEW_CONTAINER* ShapeStrip::tile(int index) noexcept {
+StripTile* ShapeStrip::tile(int index) noexcept {
     return index >= 0 && index < count() ? tiles[static_cast<std::size_t>(index)].get() : nullptr;
 }
 
@@ -99,7 +98,7 @@ std::vector<int> ShapeStrip::newOrder() {
         return {};
     }
     // Tiles keep the index that they have in the present copy: the next one has the new order, too.
-    std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> sorted;
+    std::vector<std::unique_ptr<StripTile>> sorted;
     for (const int from : order) sorted.push_back(std::move(tiles[static_cast<std::size_t>(from)]));
     tiles = std::move(sorted);
     return order;

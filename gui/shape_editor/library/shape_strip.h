@@ -1,7 +1,8 @@
 // The shapes of the edited generator as a strip of tiles, for the tool panel and the shape browser.
 #pragma once
 
-#include "gui/shape_editor/library/shape_tile.h"
+#include "gui/shape_editor/library/strip.h"
+#include "gui/shape_editor/library/strip_tile.h"
 
 namespace tovex {
 
@@ -28,7 +29,7 @@ public:
     void repaintAll();  // another one is the current shape
 
     int count() const noexcept { return static_cast<int>(tiles.size()); }
-    KELO_SHAPE_PREVIEW_CONTAINER* tile(int index) noexcept;  // null outside the list
+    StripTile* tile(int index) noexcept;  // null outside the list
 
     // --- Answers to the commands, for the owner to post
     int takeClosed();                                // the last tile whose X was clicked, or -1
@@ -52,7 +53,7 @@ private:
 
     const SG* sg = nullptr;
     SG_ID generator;
-    std::vector<std::unique_ptr<KELO_SHAPE_PREVIEW_CONTAINER>> tiles;  // in the engine's order
+    std::vector<std::unique_ptr<StripTile>> tiles;  // in the engine's order
     bool hasRateDisplay = false, isOnGrid = false;
 };
 
