@@ -185,6 +185,12 @@ TEST(BlockTool, PullsNothingBesideTheBlock) {
     EXPECT_NEAR(hand.value(0.4999f), 0.1f, 0.001f) << "the end of the same ramp goes along";
     EXPECT_THAT(hand.values(0.0f, 0.25f), Pointwise(FloatNear(1e-5f), left));
     EXPECT_THAT(hand.values(0.5f, 1.0f), Pointwise(FloatNear(1e-5f), right));
+
+    hand.tools.load(
+        Hand::through({ { 0.0f, 0.3f }, { 0.25f, 0.3f }, { 0.375f, 0.6f }, { 0.5f, 0.3f }, { 1.0f, 0.3f } }));
+    hand.drag(0.375f, 0.6f, 0.375f, 0.9f);
+    EXPECT_NEAR(hand.value(0.375f), 0.9f, 0.001f);
+    EXPECT_EQ(std::pair(hand.value(0.2f), hand.value(0.55f)), std::pair(0.3f, 0.3f)) << "also where nothing jumps";
 }
 
 TEST(BlockTool, KeepsItsBlockWhileAKeyShowsAPencil) {

@@ -344,7 +344,8 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
     const CurveHover old = hovered;
     hovered = {};
     const bool isOnButton = spot == Spot::gridCreate || spot == Spot::gridRecall;
-    if (spot == Spot::curve && !showsMorph()) {
+    const bool isPencil = tools.sheet.editMode != PencilMode::point && !tools.sheet.blockMode();
+    if (spot == Spot::curve && (isPencil || !showsMorph())) {  // points and blocks of a mixture can't be caught
         hovered = tools.hover(pointerAt(place, keys));
         setHelp(hovered.helpZone);
     } else if (spot != Spot::curve) {
@@ -384,8 +385,8 @@ void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
 
 void KELO_SG_EDITOR_CURVE_GL::mouseDown(const juce::MouseEvent& event) {
     isPressOver = false;
-    // A drag isn't half of a double-click, though JUCE counts it.
-    isSecondClick = event.getNumberOfClicks() >= 2 && !std::exchange(wasDragged, false);
+    clicks.press();
+    isSecondClick = event.getNumberOfClicks() >= 2 && clicks.isMeant();
     if (!viewActive || event.mods.isPopupMenu()) return;
     pressedAt = event.position;
     spot = spotAt(event.position);
@@ -425,6 +426,7 @@ void KELO_SG_EDITOR_CURVE_GL::endGesture() {
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
+    clicks.drag(event);
     const CurveArea shown = area();
     const juce::Point<float> way = event.position - pressedAt;
     switch (held) {
@@ -457,8 +459,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
         return tell(EditorCommand::rightClick);
     }
     // JUCE reports a double-click only after this, when nothing is held any more.
-    wasDragged = event.source.hasMovedSignificantlySincePressed();
-    const bool isDoubleClick = isSecondClick && !wasDragged;
+    const bool isDoubleClick = isSecondClick && event.getNumberOfClicks() >= 2;
     const Held wasHeld = std::exchange(held, Held::nothing);
     if (wasHeld == Held::curve) {
         if (isDoubleClick) tools.doubleClick(pointerAt(event));

@@ -6,6 +6,7 @@
 #include "gui/shape_editor/drawing/curve_tools.h"
 #include "gui/shape_editor/drawing/curve_zoom.h"
 #include "gui/window/animation.h"
+#include "gui/window/double_click.h"
 #include "gui/window/editor_context.h"
 #include "gui/window/wheel_notches.h"
 
@@ -127,7 +128,8 @@ private:
     Held held = Held::nothing;
     WheelNotches notches;
     bool mouseInside = false, isPressOver = false;  // though the button is still down
-    bool isSecondClick = false, wasDragged = false;
+    DoubleClick clicks;
+    bool isSecondClick = false;  // the press that is held, or was last
     int shownHelp = -1, captionId = -1, lastGridX = 0;
     juce::Point<float> pressedAt, lookedAt;
     juce::Rectangle<float> overviewStrip, magnifierButton, gridCreateButton, gridRecallButton;
