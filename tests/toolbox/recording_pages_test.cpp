@@ -22,21 +22,39 @@ std::size_t backedBytes(float* begin, std::size_t samples) {
 }
 
 TEST(RecordingPages, HaveTheirMemoryAheadOfTheSoundButNotAllOfIt) {
-    constexpr std::size_t samples = std::size_t{ 1 } << 22, megabyte = std::size_t{ 1 } << 20;
+    constexpr std::size_t samples = std::size_t{ 1 } << 22, aheadBytes = std::size_t{ 1 } << 18;
     RecordingPages pages(samples);
     EXPECT_EQ(backedBytes(pages.get(), samples), 0u);
     for (const std::size_t place : { std::size_t{ 0 }, samples / 2 }) {
         pages.reach(place);
         std::fill_n(pages.get() + place, 64, 1.0f);  // as the memory comes
-        for (int i = 0; i < 1000 && backedBytes(pages.get() + place, megabyte / sizeof(float)) < megabyte; ++i)
+        for (int i = 0; i < 1000 && backedBytes(pages.get() + place, aheadBytes / sizeof(float)) < aheadBytes; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        EXPECT_EQ(backedBytes(pages.get() + place, megabyte / sizeof(float)), megabyte);
+        EXPECT_EQ(backedBytes(pages.get() + place, aheadBytes / sizeof(float)), aheadBytes);
         EXPECT_EQ(std::count(pages.get() + place, pages.get() + place + 65, 1.0f), 64);
         if (place == 0) {
-            EXPECT_EQ(backedBytes(pages.get(), samples), megabyte);
+            EXPECT_EQ(backedBytes(pages.get(), samples), aheadBytes);
         }
     }
     pages.reach(samples - 64);  // nothing lies behind the end
+}
+
+// Forty recorders end a take and begin the next one: what they need is there, and what they leave serves again.
+TEST(SparePages, AreReadyAgainAndAgain) {
+    constexpr std::size_t samples = std::size_t{ 1 } << 20;
+    std::vector<SparePages> spares;
+    for (int i = 0; i < 40; ++i) spares.emplace_back(samples);
+    for (int take = 0; take < 20; ++take)
+        for (SparePages& spare : spares) {
+            RecordingPages pages;
+            for (int i = 0; i < 2000 && pages.get() == nullptr; ++i) {
+                pages = spare.take();
+                if (pages.get() == nullptr) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            }
+            ASSERT_NE(pages.get(), nullptr);
+            pages.reach(0);
+            std::fill_n(pages.get(), 5000, 1.0f);
+        }
 }
 
 }  // namespace
