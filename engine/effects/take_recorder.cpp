@@ -171,18 +171,27 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
     if (!isCapturing) return;
     if (isArmed) {
         const int count = static_cast<int>(std::min<std::int64_t>(audio.n, longestOf(take) - take.length));
-        for (RecordingPages* const side : { &take.left, &take.right })
-            side->reach(static_cast<std::size_t>(take.length));
-        float *const left = take.left.get() + take.length, *const right = take.right.get() + take.length;
-        for (int i = 0; i < count; ++i) {
-            left[i] = finiteOr(audio.left[i] * gain.at(i), 0.0f);
-            right[i] = finiteOr(audio.right[i] * gain.at(i), 0.0f);
-        }
+        append(audio.left, gain, count, take.left, leftStep);
+        append(audio.right, gain, count, take.right, rightStep);
         take.length += count;
+        isCut = false;
     }
     if (!isGateOpen) {
         isCapturing = false;
         isFinished = true;
+    }
+}
+
+/// A step in the sound becomes a slope: it is taken away at first, and comes back within 5 ms.
+void TakeRecorder::append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept {
+    constexpr float fall = 0.98f, inaudible = 1e-6f;
+    side.reach(static_cast<std::size_t>(take.length));
+    float* const end = side.get() + take.length;
+    for (int i = 0; i < count; ++i) end[i] = finiteOr(sound[i] * gain.at(i), 0.0f);
+    if (isCut && count > 0) step = take.length > 0 ? end[-1] - end[0] : 0.0f;
+    for (int i = 0; i < count && step != 0.0f; ++i) {
+        end[i] += step;
+        step = std::abs(step) > inaudible ? step * fall : 0.0f;
     }
 }
 
@@ -196,6 +205,7 @@ void TakeRecorder::start(const TransportInfo& info) noexcept {
     take.sampleRate = sampleRate;
     take.bar = static_cast<std::int64_t>(std::floor(bars));
     take.silence = static_cast<std::int64_t>(std::clamp(offset, 0.0, longestSeconds * sampleRate));
+    leftStep = rightStep = 0.0f;
     isCapturing = true;
 }
 

@@ -58,6 +58,8 @@ public:
     /// Takes the memory for this rate. A recording at another rate ends here and is kept. Never on the audio thread.
     void prepare(double newSampleRate);
 
+    /// What comes next doesn't continue what came last: another preset, or the song has stopped. [audio]
+    void cut() noexcept { isCut = true; }
     /// Sends a finished take to its file. [audio]
     void deliver() noexcept;
     /// Records while the gate is open; nothing more while the recorder isn't armed. [audio]
@@ -66,14 +68,16 @@ public:
 private:
     void start(const TransportInfo& info) noexcept;
     bool hasMemory() noexcept;
+    void append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept;
     void keep() noexcept;
 
     WR_Export_Class exporter;
     SparePages spareLeft, spareRight;
     Take take;
     double sampleRate = 0.0;
-    std::int64_t missedSamples = 0;  // for which the gate has been open without memory
-    bool isCapturing = false, isFinished = false;
+    std::int64_t missedSamples = 0;           // for which the gate has been open without memory
+    float leftStep = 0.0f, rightStep = 0.0f;  // what is left of the last cut
+    bool isCapturing = false, isFinished = false, isCut = false;
 };
 
 }  // namespace tovex

@@ -5,6 +5,7 @@
 #include "engine/effects/take_recorder.h"
 
 #include <cmath>
+#include <utility>
 #include <vector>
 
 namespace tovex {
@@ -100,7 +101,8 @@ public:
         delay.prepare(sampleRate);
         recorder.prepare(sampleRate);
     }
-    void Clear_Buffers() noexcept override {}  // at most 100 ms stand inside, and they belong to the song that goes on
+    // At most 100 ms of sound lie in here, and they belong to the song that goes on.
+    void Clear_Buffers() noexcept override { recorder.cut(); }
     void reinitialise() noexcept override {
         delay.clear();
         for (StepSmoother* smoother : { &leftSmoother, &rightSmoother }) smoother->restart();
@@ -135,7 +137,7 @@ private:
     float gainBuffers[2][maxSliceSamples + 1];
     float polarity = 1.0f;   // moves between 1 and -1, so that a switch doesn't click
     float mainShare = 0.0f;  // 1 = the dry sound is the plug-in's input, 0 = the slot's
-    bool isMainMix = false, isReadAhead = false;
+    bool isMainMix = false, isReadAhead = false, wasStanding = false;
 };
 
 auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> Gains {
@@ -174,6 +176,9 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
         share.restart();
         return delay.listen(left, right, n);
     }
+    // While the song stands the input comes past all effects.
+    if (const bool isStanding = audio.dry_left == nullptr; std::exchange(wasStanding, isStanding) != isStanding)
+        recorder.cut();
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
 
     const auto [gainLeft, gainRight] = gains(inputs, n);

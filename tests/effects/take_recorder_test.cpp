@@ -138,6 +138,23 @@ TEST_F(Recorder, KeepsTakesUntilTheyCanBeSaved) {
 }
 #endif
 
+// A preset may change the sound from one sample to the next. The player hears a fade; a click in the file would stay.
+TEST_F(Recorder, HidesTheCutOfANewPreset) {
+    auto player = armedPlayer(48000.0, 0.0);
+    std::vector<float> sound(9600, 0.5f);
+    std::fill(sound.begin() + 4800, sound.end(), -0.5f);
+    player->set("Export", 1.0f);
+    player->play(Stereo(sound), [&](int begin) {
+        if (begin == 4800) player->effect->Clear_Buffers();
+    });
+    player.reset();
+    ASSERT_EQ(recordings().size(), 1u);
+    const auto take = recordings()[0].sound;
+    EXPECT_EQ(take.getSample(0, 4799), 0.5f);
+    EXPECT_EQ(take.getSample(0, 9599), -0.5f);
+    EXPECT_LT(largestStep({ take.getReadPointer(0), 9600 }), 0.03f);
+}
+
 TEST_F(Recorder, StopsAfterAMinute) {
     auto player = armedPlayer(8000.0, 0.0);
     record(*player, Stereo(std::vector<float>(8000 * 61, 0.25f)));
