@@ -21,13 +21,6 @@ int install(const juce::File& folder, bool onlyInit) {
     return missing;
 }
 
-/// Earlier versions filled a folder beside. One that is still being filled changes all the time.
-void removeAbandonedFolders(const juce::File& parent) {
-    const auto longAgo = juce::Time::getCurrentTime() - juce::RelativeTime::minutes(10);
-    for (const auto& folder : parent.findChildFiles(juce::File::findDirectories, false, "Presets.*.new"))
-        if (folder.getLastModificationTime() < longAgo) folder.deleteRecursively();
-}
-
 }  // namespace
 
 void installFactoryPresets() {
@@ -39,7 +32,6 @@ void installFactoryPresets() {
         install(folder, true);
         return;
     }
-    removeAbandonedFolders(folder.getParentDirectory());
     if (install(folder, false) == 0)
         (void)replaceFile(mark, juce::String("Without this file, factory presets that are missing come back.\n"));
 }

@@ -6,12 +6,14 @@
 #include "engine/chain/preferences.h"
 #include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/notices.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/text.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "plugin/commands.h"
 #include "plugin/factory_presets.h"
+#include "plugin/leftovers.h"
 #include "plugin/plugin_editor.h"
 #include "resources/embedded.h"
 
@@ -332,7 +334,8 @@ void KELOAudioProcessor::update_midiauto(bool save) {
             const EngineGate::Visit visit(gate);
             map = fx_chain.MIDIMAP_create_vector();
         }
-        (void)saveMIDIMappingToFile(map, defaultMidiMapFile());
+        if (!saveMIDIMappingToFile(map, defaultMidiMapFile()))
+            tellUnwritten("Couldn't Save MIDI Map", Paths::get(Folder::preferences));
     }
     const auto map = readDefaultMidiMap();
     const EngineGate::Visit visit(gate);
@@ -342,6 +345,8 @@ void KELOAudioProcessor::update_midiauto(bool save) {
 // ------------------------------------------------------------------------------------------------ the service thread
 
 void KELOAudioProcessor::serve() {
+    static std::atomic<bool> hasClearedLeftovers{ false };  // one instance is enough
+    if (!hasClearedLeftovers.exchange(true)) clearLeftovers();
     std::unique_ptr<PresetLoad> spent;
     while (spentLoads.pop(spent)) spent.reset();
     const int granted = wishes.exchange(0, std::memory_order_acquire);

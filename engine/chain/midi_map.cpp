@@ -1,6 +1,7 @@
 #include "engine/chain/midi_map.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 
 #include <juce_core/juce_core.h>
 
@@ -34,7 +35,7 @@ bool saveMIDIMappingToFile(const std::vector<MIDIMAP_Structure>& map, const juce
 
 std::optional<std::vector<MIDIMAP_Structure>> loadMIDIMappingFromFile(const juce::File& file) {
     juce::MemoryBlock data;
-    if (!file.existsAsFile() || !file.loadFileAsData(data)) return std::nullopt;
+    if (constexpr int longest = 1 << 20; !readFile(file, data, longest)) return std::nullopt;
     juce::MemoryInputStream in(data, false);
     std::vector<MIDIMAP_Structure> map;
     // The count is only believed as far as there are data.

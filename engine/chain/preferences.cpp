@@ -1,6 +1,8 @@
 #include "engine/chain/preferences.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
+#include "engine/dsp/toolbox/notices.h"
 #include "engine/dsp/toolbox/paths.h"
 
 #include <iterator>
@@ -62,7 +64,7 @@ bool readPreference(int index) {
     if (!isPreference(index)) return false;
     const auto file = fileOf(index);
     if (!file.existsAsFile()) return rows[index].initial;
-    const auto content = file.loadFileAsString().trimEnd();  // `echo ON > ...` adds a line end, on Windows a space too
+    const auto content = readText(file).trimEnd();  // `echo ON > ...` adds a line end, on Windows a space too
     return index == Preference::exportFolder ? !content.equalsIgnoreCase(desktop()) : content == "ON";
 }
 
@@ -73,12 +75,13 @@ bool writePreference(int index, bool on, const juce::String& folder) {
         on = juce::File::isAbsolutePath(folder) && juce::File(folder).isDirectory();
         content = on ? folder : desktop();
     }
-    (void)replaceFile(fileOf(index), content);
-    return on;
+    if (replaceFile(fileOf(index), content)) return on;
+    tellUnwritten("Couldn't Save Setting", Paths::get(Folder::preferences));
+    return readPreference(index);
 }
 
 int readWindowHeight() {
-    return heightFile().loadFileAsString().getIntValue();
+    return readText(heightFile()).getIntValue();
 }
 
 void writeWindowHeight(int height) {

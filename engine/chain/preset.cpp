@@ -4,6 +4,7 @@
 #include "engine/chain/preferences.h"
 #include "engine/chain/preset_locks.h"
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/text.h"
@@ -177,10 +178,8 @@ UserLocks _ZARN_get_all_lock_user() {
         (void)_ZARN_set_all_lock_user(locks);
         return locks;
     }
-    juce::FileInputStream stream(file);
-    std::array<char, std::tuple_size_v<UserLocks>> digits{};
-    if (stream.openedOk()) stream.read(digits.data(), static_cast<int>(digits.size()));
-    std::transform(digits.begin(), digits.end(), locks.begin(), [](char digit) { return digit == '1'; });
+    const std::string digits = readText(file).toStdString();
+    for (std::size_t i = 0; i < std::min(digits.size(), locks.size()); ++i) locks[i] = digits[i] == '1';
     return locks;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/chain/preset_file.h"
 
 #include "engine/dsp/toolbox/archive_reader.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/xml.h"
 
 namespace tovex {
@@ -46,7 +47,7 @@ PresetDocument readPresetFile(const juce::File& file) {
     if (file.getSize() > maxFileBytes) return failure(PresetError::notXml);
     for (int attempt = 0; attempt < readAttempts; ++attempt) {
         if (attempt > 0) juce::Thread::sleep(1);
-        const auto text = file.loadFileAsString();
+        const auto text = readText(file, maxFileBytes);
         if (text.length() >= shortestText) return readPresetText(text);
     }
     return failure(PresetError::tooShort);

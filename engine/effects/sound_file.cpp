@@ -1,10 +1,12 @@
 #include "engine/effects/sound_file.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/notices.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
+#include <algorithm>
 #include <mutex>
 #include <new>
 
@@ -40,6 +42,39 @@ bool fill(const juce::File& file, const juce::MemoryBlock& content) {
     return false;
 }
 
+/// The end is missing: the header promises more than there is, and the rest reads as silence.
+int framesWithSound(const juce::AudioBuffer<float>& sound) {
+    int frames = sound.getNumSamples();
+    constexpr int step = 256;
+    while (frames > 0 && sound.getMagnitude(std::max(0, frames - step), std::min(step, frames)) == 0.0f) frames -= step;
+    return std::max(0, frames);
+}
+
+/// False while the sound has no other file.
+bool recover(const juce::File& part, const juce::File& folder) {
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    const std::unique_ptr<juce::AudioFormatReader> reader(formats.createReaderFor(part.createInputStream()));
+    const auto frameBytes = reader != nullptr ? reader->numChannels * (reader->bitsPerSample / 8) : 0;
+    if (frameBytes == 0) return true;
+    juce::AudioBuffer<float> sound(static_cast<int>(reader->numChannels),
+                                   static_cast<int>(std::min(reader->lengthInSamples, part.getSize() / frameBytes)));
+    reader->read(&sound, 0, sound.getNumSamples(), 0, true, true);
+    const int frames = framesWithSound(sound);
+    if (frames == 0) return true;
+    const bool isAiff = reader->getFormatName().startsWith("AIFF");
+    const juce::File file = folder.getChildFile(isAiff ? "Recovered Recording.aif" : "Recovered Recording.wav");
+    const SoundFormat format{ reader->sampleRate, sound.getNumChannels(), static_cast<int>(reader->bitsPerSample),
+                              isAiff };
+    const auto write = [&](juce::AudioFormatWriter& writer) {
+        return writer.writeFromFloatArrays(sound.getArrayOfReadPointers(), sound.getNumChannels(), frames);
+    };
+    if (saveSound(file, format, frames, write) != SaveError::none) return false;
+    addNotice("Recording Recovered", "The program ended while it was being saved, so its end may be missing:\n" +
+                                         file.getFileNameWithoutExtension() + "\n" + folder.getFullPathName());
+    return true;
+}
+
 }  // namespace
 
 SaveError saveSound(const juce::File& wanted, const SoundFormat& format, std::int64_t frames,
@@ -55,6 +90,19 @@ SaveError saveSound(const juce::File& wanted, const SoundFormat& format, std::in
         return SaveError::noRoom;
     } catch (const std::bad_alloc&) {  // on a thread of ours it would end the host
         return SaveError::noMemory;
+    }
+}
+
+void recoverSounds(const juce::File& folder) noexcept {
+    juce::InterProcessLock onlyOne("ZARN Tovex recordings " + juce::SystemStats::getLogonName());
+    if (!onlyOne.enter(0)) return;
+    try {
+        for (const juce::File& part : abandonedFiles(folder))
+            if (recover(part, folder)) part.deleteFile();
+        // Their names, which had been taken before.
+        for (const juce::File& empty : folder.findChildFiles(juce::File::findFiles, false, "FREEZE #*;*Slot *"))
+            if (empty.getSize() == 0 && isAbandoned(empty)) empty.deleteFile();
+    } catch (const std::bad_alloc&) {  // the next start tries again
     }
 }
 

@@ -24,6 +24,10 @@ enum class SaveError { none, noMemory, noRight, noRoom };
 [[nodiscard]] SaveError saveSound(const juce::File& wanted, const SoundFormat& format, std::int64_t frames,
                                   const std::function<bool(juce::AudioFormatWriter&)>& write) noexcept;
 
+/// Saves what a killed process has left of its recordings in this folder, and names it to the user. Others may still
+/// write there, so a file counts only after ten minutes. [not the audio thread]
+void recoverSounds(const juce::File& folder) noexcept;
+
 /// Tells the user which recordings have no file, and why. [not the audio thread]
 void tellUnsaved(const juce::String& which, SaveError why, const juce::File& folder) noexcept;
 

@@ -1,6 +1,7 @@
 #include "engine/shapes/shape_files.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/xml.h"
@@ -101,7 +102,7 @@ bool saveShape(const juce::File& file, const KELO_SHAPE_Store& shape) {
 std::unique_ptr<KELO_SHAPE_Store> Load_Current_Shape_from_Path(const juce::File& file) {
     constexpr juce::int64 maxBytes = 4 << 20;
     juce::MemoryBlock block;
-    if (!file.existsAsFile() || file.getSize() > maxBytes || !file.loadFileAsData(block)) return nullptr;
+    if (!readFile(file, block, maxBytes)) return nullptr;
     const auto document = xmlFromBinary(block.getData(), block.getSize());
     return document != nullptr && document->hasTagName("OneShape") ? readShape(document->getFirstChildElement())
                                                                    : nullptr;

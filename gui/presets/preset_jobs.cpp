@@ -272,7 +272,9 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
             const auto aside = freeFile(arrival.target, promised);
             if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
         }
-        if (arrival.content.putInPlace(!isKept) != Renamed::done) --done.added;  // rather without the new one
+        if (arrival.content.putInPlace(!isKept) == Renamed::done) continue;
+        --done.added;  // rather without the new one
+        done.damaged.add(arrival.target.getFileNameWithoutExtension());
     }
     for (const auto& old : movedAside) storeName(old);
     return done;

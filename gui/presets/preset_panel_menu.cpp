@@ -69,12 +69,10 @@ void KELO_GUI_PRESET::menuChosen(const PresetItems& shown, int code) {
 void KELO_GUI_PRESET::toggleMarker(const char* fileName, std::function<void()> done) {
     const auto toggle = [fileName] {
         const auto marker = Paths::get(Folder::preferences).getChildFile(fileName);
-        if (marker.existsAsFile())
-            marker.deleteFile();
-        else
-            (void)replaceFile(marker, juce::String("On\r\n"));
+        return marker.existsAsFile() ? marker.deleteFile() : replaceFile(marker, juce::String("On\r\n"));
     };
-    context.files.run(*this, toggle, [this, done = std::move(done)] {
+    context.files.run(*this, toggle, [this, done = std::move(done)](bool isDone) {
+        if (!isDone) return reportFailure("Save Setting", "This switch", Paths::get(Folder::preferences));
         if (done) done();
         refreshList();
     });
@@ -156,11 +154,11 @@ void KELO_GUI_PRESET::import_PRESET_Pack(const juce::String& path) {
                     presetFile(pack).getFullPathName().dropLastCharacters(4) +
                     "\n\nPlease check your pack file, maybe try to download it again.\n\nError Code:" +
                     juce::String(result.errorCode));
-        const auto damaged = result.damaged.isEmpty()
-                                 ? juce::String()
-                                 : "\n\nDamaged and left out:\n" + result.damaged.joinIntoString("\n");
+        const auto leftOut = result.damaged.isEmpty() ? juce::String()
+                                                      : "\n\nLeft out, since they are damaged or have no place:\n" +
+                                                            result.damaged.joinIntoString("\n");
         context.prompts.inform(*this, pack + " PACK added !",
-                               juce::String(result.added) + " presets added to ZARN Tovex." + damaged);
+                               juce::String(result.added) + " presets added to ZARN Tovex." + leftOut);
     });
 }
 

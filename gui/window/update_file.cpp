@@ -2,6 +2,7 @@
 
 #include "engine/dsp/toolbox/archive_reader.h"
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 
 #include <algorithm>
 
@@ -41,22 +42,36 @@ bool unpack(const juce::File& archive, const juce::File& folder, juce::StringArr
     return !files.isEmpty();
 }
 
+/// When one file can't be put in its place, the others give way again to what was there.
+bool moveAllOver(const juce::File& from, const juce::File& to, const juce::File& aside,
+                 const juce::StringArray& places) {
+    for (int i = 0; i < places.size(); ++i) {
+        const auto target = to.getChildFile(places[i]), old = aside.getChildFile(places[i]);
+        const bool isKept =
+            !target.existsAsFile() || (old.getParentDirectory().createDirectory().wasOk() && target.copyFileTo(old));
+        if (isKept && moveOver(from.getChildFile(places[i]), target)) continue;
+        while (--i >= 0) {
+            const auto before = aside.getChildFile(places[i]), arrived = to.getChildFile(places[i]);
+            before.existsAsFile() ? moveOver(before, arrived) : arrived.deleteFile();
+        }
+        return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 UpdateResult installUpdate(const juce::File& archive, const juce::File& folder) {
-    const auto unpacked = folder.getSiblingFile("Update " + juce::Uuid().toString());
+    const auto work = folder.getSiblingFile("Update " + juce::Uuid().toString()), unpacked = work.getChildFile("New");
     juce::StringArray files;
     UpdateResult result;
     result.isInstalled = unpack(archive, unpacked, files);
-    const auto readMe = archive.getFileNameWithoutExtension() + "_ReadMe.txt";
-    for (const auto& place : files) {
-        if (!result.isInstalled) break;
-        if (place == readMe)
-            result.readMe = unpacked.getChildFile(place).loadFileAsString();
-        else
-            result.isInstalled = moveOver(unpacked.getChildFile(place), folder.getChildFile(place));
+    if (const auto readMe = archive.getFileNameWithoutExtension() + "_ReadMe.txt"; files.contains(readMe)) {
+        result.readMe = readText(unpacked.getChildFile(readMe));
+        files.removeString(readMe);
     }
-    unpacked.deleteRecursively();
+    result.isInstalled = result.isInstalled && moveAllOver(unpacked, folder, work.getChildFile("Old"), files);
+    work.deleteRecursively();
     return result;
 }
 

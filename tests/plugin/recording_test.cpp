@@ -1,5 +1,8 @@
 // The recorder in the whole plug-in: nothing that was played is lost, whatever happens around it.
 
+#include "engine/dsp/toolbox/notices.h"
+#include "engine/effects/sound_file.h"
+#include "plugin/leftovers.h"
 #include "tests/plugin/plugin_rig.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
@@ -37,6 +40,49 @@ TEST_F(Recordings, GoOnThroughPresetsAndProjects) {
     plugin.reset();
     ASSERT_EQ(lengths().size(), 1u);
     EXPECT_GE(lengths().begin()->second, 2 * 4800);
+}
+
+// A host was killed while it wrote. What another process is still writing looks the same, but is younger.
+TEST_F(Recordings, AreRecoveredWithTheNextStart) {
+    const auto longAgo = juce::Time::getCurrentTime() - juce::RelativeTime::minutes(11);
+    const auto make = [&](const juce::File& file, const juce::MemoryBlock& content, bool isOld = true) {
+        ASSERT_TRUE(file.create().wasOk());
+        if (!content.isEmpty()) {
+            ASSERT_TRUE(file.replaceWithData(content.getData(), content.getSize()));
+        }
+        if (isOld) {
+            ASSERT_TRUE(file.setLastModificationTime(longAgo));
+        }
+    };
+    juce::MemoryBlock wave;
+    {
+        const std::unique_ptr<juce::AudioFormatWriter> writer(
+            juce::WavAudioFormat().createWriterFor(new juce::MemoryOutputStream(wave, false), 48000.0, 2, 32, {}, 0));
+        writer->writeFromAudioSampleBuffer(steadyTone(1.0), 0, 48000);
+    }
+    constexpr int frames = 12000;
+    wave.setSize(wave.getSize() - (48000 - frames) * 8);
+    const auto preferences = home.getChildFile("ZARN Audio/ZARN Tovex/Preferences");
+    make(desktop().getChildFile("123456789-1.new"), wave);
+    make(desktop().getChildFile("123456789-2.new"), wave, false);
+    make(desktop().getChildFile("FREEZE #1 - BAR 1.wav"), {});
+    make(desktop().getChildFile("7-eleven.new"), wave);
+    make(preferences.getChildFile("123456789-3.new"), wave);
+    const auto update = preferences.getSiblingFile("Update " + juce::Uuid().toString());
+    make(update.getChildFile("part"), wave);
+    ASSERT_TRUE(update.setLastModificationTime(longAgo));
+
+    while (takeNotice()) {
+    }
+    clearLeftovers();
+    recoverSounds(desktop());
+    EXPECT_NEAR(lengths()["Recovered Recording.wav"], frames, 300);
+    EXPECT_EQ(lengths().size(), 1u);
+    EXPECT_EQ(desktop().getNumberOfChildFiles(juce::File::findFiles), 3);
+    EXPECT_FALSE(preferences.getChildFile("123456789-3.new").exists() || update.exists());
+    const auto notice = takeNotice();
+    ASSERT_TRUE(notice);
+    EXPECT_TRUE(notice->text.contains("Recovered Recording")) << notice->text;
 }
 
 }  // namespace

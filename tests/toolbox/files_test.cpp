@@ -1,10 +1,14 @@
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/notices.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "tests/support/full_disk.h"
 
 #include <gtest/gtest.h>
 
+#ifndef _WIN32
+#include <sys/stat.h>
+#endif
 #include <cstdlib>
 #include <fstream>
 #include <set>
@@ -68,6 +72,21 @@ TEST_F(Files, AReaderDoesntHoldUpTheNextVersion) {  // Windows refuses to replac
     closing.join();
     EXPECT_EQ(target.loadFileAsString(), "new");
 }
+
+#ifndef _WIN32
+// A host that opened them would never come back.
+TEST_F(Files, ReadsNothingThatHasNoEnd) {
+    const auto pipe = folder.getChildFile("INIT.txt"), device = folder.getChildFile("OFF.txt"),
+               text = folder.getChildFile("ON.txt");
+    ASSERT_EQ(mkfifo(pipe.getFullPathName().toRawUTF8(), 0600), 0);
+    std::filesystem::create_symlink("/dev/zero", nativePath(device));
+    ASSERT_TRUE(text.replaceWithText("ON"));
+    EXPECT_EQ(readText(pipe), "");
+    EXPECT_EQ(readText(device), "");
+    EXPECT_EQ(readText(text), "ON");
+    EXPECT_EQ(readText(text, 1), "") << "too long";
+}
+#endif
 
 TEST_F(Files, AMissingFolderIsAFailure) {
     const auto file = folder.getChildFile("missing/preset.txt");

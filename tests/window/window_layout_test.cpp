@@ -136,6 +136,12 @@ TEST_F(Drops, AnUpdateIsInstalledWholeOrNotAtAll) {
     install({ { "list.txt", "new" } }, 30);
     EXPECT_FALSE(result.isInstalled) << "cut short";
     EXPECT_EQ(old.loadFileAsString(), "old");
+
+    ASSERT_TRUE(updates.getChildFile("taken.txt/inside").createDirectory().wasOk());
+    install({ { "list.txt", "new" }, { "first.txt", "1" }, { "taken.txt", "1" } });
+    EXPECT_FALSE(result.isInstalled) << "the last one has no place";
+    EXPECT_EQ(old.loadFileAsString(), "old");
+    EXPECT_FALSE(updates.getChildFile("first.txt").exists());
 }
 
 }  // namespace

@@ -26,6 +26,10 @@ void addNotice(const juce::String& title, const juce::String& text) {
         waiting.push_back(notice);
 }
 
+void tellUnwritten(const juce::String& title, const juce::File& folder) {
+    addNotice(title, "The disk is full, or nothing may be written there.\n" + folder.getFullPathName());
+}
+
 std::optional<Notice> takeNotice() {
     const std::lock_guard lock(access);
     auto& waiting = waitingNotices();

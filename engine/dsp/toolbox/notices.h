@@ -14,6 +14,8 @@ struct Notice {
 
 /// Waits for the next window, of whichever instance. What is waiting already isn't said twice. [not the audio thread]
 void addNotice(const juce::String& title, const juce::String& text);
+/// The same for a file of the plug-in's own that couldn't be written into this folder. [not the audio thread]
+void tellUnwritten(const juce::String& title, const juce::File& folder);
 /// The oldest one, or nothing. [not the audio thread]
 std::optional<Notice> takeNotice();
 

@@ -1,6 +1,7 @@
 #include "engine/dsp/toolbox/paths.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 
 #include <iterator>
 
@@ -80,7 +81,7 @@ juce::File Paths::desktop() {
 juce::File Paths::exportFolder() {
     const auto choice = get(Folder::preferences).getChildFile("exportfolder.txt");
     if (choice.existsAsFile()) {
-        const auto chosen = choice.loadFileAsString().trimCharactersAtEnd("\r\n");  // perhaps written by hand
+        const auto chosen = readText(choice).trimCharactersAtEnd("\r\n");  // perhaps written by hand
         if (juce::File::isAbsolutePath(chosen) && juce::File(chosen).isDirectory()) return juce::File(chosen);
     }
     return desktop();

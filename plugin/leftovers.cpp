@@ -1,0 +1,38 @@
+#include "plugin/leftovers.h"
+
+#include "engine/chain/preferences.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
+#include "engine/dsp/toolbox/paths.h"
+#include "engine/effects/sound_file.h"
+
+namespace tovex {
+namespace {
+
+/// An update is unpacked beside the folder that it is for. Earlier versions filled a folder for presets there, too.
+bool isWorkFolder(const juce::String& name) {
+    constexpr int idDigits = 32;
+    const auto id = name.fromFirstOccurrenceOf("Update ", false, false);
+    return (id.length() == idDigits && id.containsOnly("0123456789abcdef")) ||
+           name.matchesWildcard("Presets.*.new", false);
+}
+
+}  // namespace
+
+void clearLeftovers() {
+    for (const auto& folder : Paths::get(Folder::plugin).findChildFiles(juce::File::findDirectories, false))
+        if (isWorkFolder(folder.getFileName()) && isAbandoned(folder)) folder.deleteRecursively();
+    for (const auto& folder : listFolders(Paths::get(Folder::maker)))
+        for (const auto& file : abandonedFiles(folder)) file.deleteFile();
+
+    // A missing desktop isn't made for this.
+    if (!readPreference(Preference::exportFolder) &&
+        !juce::File::getSpecialLocation(juce::File::userDesktopDirectory).isDirectory())
+        return;
+    const auto exports = Paths::exportFolder();
+    recoverSounds(exports);
+    for (const auto& folder : exports.findChildFiles(juce::File::findDirectories, false, "DUV *"))
+        recoverSounds(folder);
+}
+
+}  // namespace tovex
