@@ -21,58 +21,40 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
 }
 
 void PresetChange::prepare(double sampleRate) noexcept {
-    rate = sampleRate;
     gainStep = static_cast<float>(1.0 / (fadeSeconds * sampleRate));
 }
 
 int PresetChange::begin() noexcept {
-    isPending = mustClear = true;
-    silentSamples = static_cast<int>(silenceSeconds * rate);
+    isAwaited = true;
     return current = ++choices;
 }
 
 std::unique_ptr<PresetLoad> PresetChange::deliver(int request, std::unique_ptr<PresetLoad> load) noexcept {
-    if (!isPending || request != current) return load;
-    if (load->preset == nullptr) {
-        isPending = false;
-        silentSamples = 0;
-        return load;
-    }
-    return std::exchange(next, std::move(load));
+    if (!isAwaited || request != current) return load;
+    isAwaited = false;
+    return load->preset == nullptr ? std::move(load) : std::exchange(next, std::move(load));
 }
 
 std::unique_ptr<PresetLoad> PresetChange::process(Engine_FX_Chain& chain, float* left, float* right,
                                                   int samples) noexcept {
-    if (!isPending && gain >= 1.0f) return nullptr;
-    const bool wasSilent = gain <= 0.0f;
-    const float step = isPending || silentSamples > 0 ? -gainStep : gainStep;
+    if (next == nullptr && gain >= 1.0f) return nullptr;
+    const float step = next != nullptr ? -gainStep : gainStep;
     for (int i = 0; i < samples; ++i) {
         left[i] *= gain;
         right[i] *= gain;
         gain = std::clamp(gain + step, 0.0f, 1.0f);
     }
-    if (gain > 0.0f) return nullptr;
-    if (wasSilent && std::exchange(mustClear, false)) chain.Clear_Buffer_After_Load_Preset();
-    silentSamples = std::max(0, silentSamples - samples);
-    const int settling = static_cast<int>(settlingSeconds * rate);
-    if (!isPending || next == nullptr || silentSamples > settling) return nullptr;
-    auto applied = finish(chain);
-    silentSamples = settling;
-    return applied;
+    return gain > 0.0f ? nullptr : finish(chain);
 }
 
 std::unique_ptr<PresetLoad> PresetChange::finish(Engine_FX_Chain& chain) noexcept {
-    if (next == nullptr) return nullptr;
-    isPending = false;
-    silentSamples = 0;
-    next->applyTo(chain);
+    if (next != nullptr) next->applyTo(chain);
     return std::move(next);
 }
 
 std::unique_ptr<PresetLoad> PresetChange::cancelFor(int choice) noexcept {
     current = choice;
-    isPending = false;
-    silentSamples = 0;
+    isAwaited = false;
     return std::move(next);
 }
 

@@ -1,4 +1,5 @@
-// A preset chosen while the sound runs: the old sound fades out, its echoes are silenced, and the new one fades in.
+// A preset chosen while the sound runs: the old sound plays until the new preset has been read, fades out, and the new
+// one fades in at once.
 #pragma once
 
 #include "engine/chain/preset.h"
@@ -30,13 +31,13 @@ class PresetChange {
 public:
     void prepare(double sampleRate) noexcept;
 
-    /// The old sound begins to fade. The preset follows by `deliver`; the number
-    /// tells which request it answers. [audio]
+    /// A preset has been chosen and is being read. It follows by `deliver`; the number tells which request it answers.
+    /// [audio]
     int begin() noexcept;
-    /// A late answer to an earlier request is given back, and so is one without a
-    /// preset: the old sound returns. [audio]
+    /// The old sound begins to fade. A late answer to an earlier request is given back, and so is one without a preset:
+    /// the old sound stays. [gate]
     std::unique_ptr<PresetLoad> deliver(int request, std::unique_ptr<PresetLoad> load) noexcept;
-    bool isWaiting() const noexcept { return isPending && next == nullptr; }
+    bool isWaiting() const noexcept { return isAwaited; }
 
     /// One slice of the finished sound. Returns the load once it has been applied, for another thread to free. [audio]
     std::unique_ptr<PresetLoad> process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept;
@@ -52,16 +53,12 @@ public:
     std::unique_ptr<PresetLoad> cancelFor(int choice) noexcept;
 
 private:
-    // The last part of the silence belongs to the new preset: for 51 ms everything
-    // that runs in time starts again and again.
-    static constexpr double fadeSeconds = 1.0 / 23.0, silenceSeconds = 0.17, settlingSeconds = 0.055;
+    static constexpr double fadeSeconds = 1.0 / 23.0;
 
-    std::unique_ptr<PresetLoad> next;
-    bool isPending = false, mustClear = false;
-    int choices = 0;  // so far
-    int current = 0;  // the choice that sounds or is on its way
-    int silentSamples = 0;
-    double rate = 44100.0;
+    std::unique_ptr<PresetLoad> next;  // sounds when the old sound has faded out
+    bool isAwaited = false;            // the current choice is still being read
+    int choices = 0;                   // so far
+    int current = 0;                   // the choice that sounds or is on its way
     float gain = 1.0f, gainStep = 0.0005f;
 };
 

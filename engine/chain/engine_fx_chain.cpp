@@ -121,7 +121,7 @@ void Engine_FX_Chain::update_Sync(bool reset_lfos, bool clear_buffers) noexcept 
 
 void Engine_FX_Chain::restart_modulation() noexcept {
     REFRESH_COUNT = 3;
-    REFRESH_TIMER = 0.0;  // the first at once: a later last one would be heard after the silence of a preset change
+    REFRESH_TIMER = 0.0;  // the first at once: the last one would disturb a new preset that has faded in
 }
 
 void Engine_FX_Chain::Wake_Up_GUI() noexcept {

@@ -11,7 +11,7 @@ namespace {
 
 using Processor = KELOAudioProcessor;
 
-/// The old sound begins to fade at once; the file is read meanwhile.
+/// The file is read while the old sound plays on.
 void beginLoad(Processor& processor, command::LoadPreset& load, COMMAND_POST& record) {
     if (record.text.isEmpty()) return;
     load.request = processor.preset_change.begin();

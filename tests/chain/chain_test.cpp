@@ -60,7 +60,7 @@ TEST_F(Slots, SoundInSeries) {
     EXPECT_EQ(effects[2]->clears, 1);
 }
 
-TEST_F(Slots, EveryRestartAfterALoadFallsIntoTheSilenceOfAPresetChange) {
+TEST_F(Slots, EveryRestartAfterALoadIsOverWithTheFadeOfAPreset) {
     small.chain.Rebuild_FX_and_send_to_GUI(false);
     for (const char* load : { "first", "second" }) {
         small.chain.restart_modulation();

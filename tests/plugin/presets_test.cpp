@@ -257,6 +257,34 @@ TEST_F(Presets, TheWindowHearsWhatSounds) {
     }
 }
 
+TEST_F(Presets, FollowEachOtherWithoutAHoleOrAClick) {
+    KELOAudioProcessor plugin;
+    constexpr int rate = 48000, chosenAt = rate, window = rate / 1000;
+    render(plugin, steadyTone(0.6), {});                                        // the plug-in fades in when it is made
+    for (const char* name : { "Voice Giant", "Voice Gnome", "Voice Radio" }) {  // none of them shuts the gate
+        RenderSettings settings;
+        settings.inRealTime = true;  // the service thread reads the file meanwhile
+        settings.blockSizes = { 64 };
+        settings.beforeBlock = [&](double seconds) {
+            if (seconds == static_cast<double>(chosenAt) / rate)
+                choosePreset(plugin, presetFolder().getChildFile(juce::String(name) + ".txt"));
+        };
+        const auto sound = render(plugin, steadyTone(2.0), settings).sound;
+        ASSERT_STREQ(plugin.fx_chain.preset.PRESET_NAME, name);
+
+        int silentMs = 0, longestMs = 0;
+        for (int start = chosenAt; start + window < sound.getNumSamples(); start += window) {
+            silentMs = sound.getMagnitude(start, window) < 0.0025f ? silentMs + 1 : 0;
+            longestMs = std::max(longestMs, silentMs);
+        }
+        EXPECT_LE(longestMs, 30) << name;
+        const int settled = chosenAt + rate / 4;
+        EXPECT_LT(largestStep(sound, chosenAt, settled),
+                  1.2f * std::max(largestStep(sound, 1, chosenAt), largestStep(sound, settled)))
+            << name;
+    }
+}
+
 TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     const auto good = juce::String::fromUTF8(embedded::factoryPresets().front().data(),
                                              static_cast<int>(embedded::factoryPresets().front().size()));
