@@ -1,7 +1,7 @@
 // Listens to the instrument for its maker: instrument_report [presets] [FOLDER]
 // Every knob at five places between its ends, or every factory preset, on the sounds that real_sounds.py has put into a
 // folder, or else on a made drum loop, pad, voice and flute. Loudness and peaks are those against the dry sound. An
-// exclamation mark stands where a limit is passed, and then the program ends with 1.
+// exclamation mark marks what passes a limit, and then the program ends with 1.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
@@ -12,7 +12,9 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <iterator>
 #include <memory>
+#include <span>
 #include <thread>
 #include <vector>
 
@@ -22,6 +24,7 @@ namespace {
 constexpr double rate = 48000.0;
 
 struct Sound {
+    juce::String name;  // begins with what plays, such as "drums"
     double bpm;
     juce::AudioBuffer<float> dry;
 };
@@ -31,14 +34,16 @@ using Heard = std::vector<juce::AudioBuffer<float>>;  // what became of each sou
 Sounds soundsIn(const juce::String& folder) {
     Sounds sounds;
     if (folder.isEmpty()) {
-        for (const TestSound sound : { TestSound::drums, TestSound::pad, TestSound::voice, TestSound::flute })
-            sounds.push_back({ 120.0, makeTestSound(sound, 10.0, rate) });
+        for (const auto& [name, sound] : { std::pair("drums", TestSound::drums), std::pair("strings", TestSound::pad),
+                                           std::pair("voice", TestSound::voice), std::pair("flute", TestSound::flute) })
+            sounds.push_back({ name, 120.0, makeTestSound(sound, 10.0, rate) });
         return sounds;
     }
     const auto place = juce::File::getCurrentWorkingDirectory().getChildFile(folder);
     for (const auto& file : place.findChildFiles(juce::File::findFiles, false, "*.wav")) {
-        const double bpm = file.getFileNameWithoutExtension().fromLastOccurrenceOf(" ", false, false).getDoubleValue();
-        if (bpm > 0.0) sounds.push_back({ bpm, readSound(file, rate) });
+        const auto name = file.getFileNameWithoutExtension();
+        const double bpm = name.fromLastOccurrenceOf(" ", false, false).getDoubleValue();
+        if (bpm > 0.0) sounds.push_back({ name, bpm, readSound(file, rate) });
     }
     return sounds;
 }
@@ -83,7 +88,15 @@ Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Tu
 }
 
 constexpr double initLimitLu = 1.6, limitLu = 6.0, peakLimitDb = 4.0;
+constexpr double leastInitMovementDb = 5.0, leastDifferenceDb = 3.5;
 bool holdsLimits = true;
+
+/// For a figure that is too low.
+char markBelow(double value, double least) {
+    const bool isEnough = value >= least;
+    holdsLimits &= isEnough;
+    return isEnough ? ' ' : '!';
+}
 
 void printLevels(const Sounds& sounds, const Heard& heard, double limit = limitLu) {
     std::vector<double> loudness, peaks;
@@ -106,6 +119,20 @@ double change(const Heard& a, const Heard& b) {
     return sum / static_cast<double>(a.size());
 }
 
+/// Whoever adds the plug-in and presses play hears this first.
+void printInit(const Sounds& sounds, const Heard& heard) {
+    double sum = 0.0, least = 1000.0;
+    for (std::size_t i = 0; i < sounds.size(); ++i) {
+        const double movement = movementDb(withoutStart(sounds[i].dry, sounds[i].bpm), heard[i], rate);
+        sum += movement;
+        least = std::min(least, movement);
+    }
+    std::printf("%-20s", "INIT");
+    printLevels(sounds, heard, initLimitLu);
+    std::printf(" %c moves %4.1f dB, at least %4.1f\n", markBelow(least, leastInitMovementDb),
+                sum / static_cast<double>(sounds.size()), least);
+}
+
 void reportKnobs(const Sounds& sounds) {
     struct Row {
         const char *knob, *wake;
@@ -114,9 +141,7 @@ void reportKnobs(const Sounds& sounds) {
                              { "Word", "" },        { "Drive", "" },      { "Mix", "" },     { "Rate", "" },
                              { "Melody", "Pitch" }, { "Chord", "Pitch" }, { "Note", "Ring" } };
     const auto init = embedded::factoryPresets().front();
-    std::printf("%-12s", "INIT");
-    printLevels(sounds, listen(sounds, init), initLimitLu);
-    std::printf("\n");
+    printInit(sounds, listen(sounds, init));
     for (const Row& row : rows) {
         Heard before;
         for (const float position : { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f }) {
@@ -131,24 +156,70 @@ void reportKnobs(const Sounds& sounds) {
     }
 }
 
-void reportPresets(const Sounds& sounds) {
+juce::String nameOf(std::string_view preset) {
+    return juce::String::fromUTF8(preset.data(), static_cast<int>(preset.size()))
+        .fromLastOccurrenceOf(":END", false, false);
+}
+juce::String firstWordOf(const juce::String& name) {
+    return name.initialSectionContainingOnly("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ");
+}
+
+/// A preset's first word says what it is for. These are the sounds that it must change.
+bool isMadeFor(const juce::String& preset, const juce::String& sound) {
+    struct Use {
+        const char *word, *sounds;
+    };
+    constexpr Use uses[] = { { "Bass", "bass" },         { "Beat", "drums" },        { "Drift", "strings choir" },
+                             { "Keys", "piano guitar" }, { "Pad", "strings choir" }, { "Play", "mix" },
+                             { "Voice", "voice" },       { "Wild", "mix" } };
+    return std::any_of(std::begin(uses), std::end(uses), [&](const Use& use) {
+        return firstWordOf(preset) == use.word &&
+               juce::StringArray::fromTokens(use.sounds, false).contains(firstWordOf(sound));
+    });
+}
+
+/// The presets of one use. Each is a sound of its own: far from dry and from all its neighbours.
+void reportUse(const Sounds& sounds, std::span<const std::string_view> presets) {
+    Sounds own;
+    std::copy_if(sounds.begin(), sounds.end(), std::back_inserter(own),
+                 [&](const Sound& sound) { return isMadeFor(nameOf(presets.front()), sound.name); });
+    if (own.empty()) own = sounds;
+    Heard dry;
+    for (const Sound& sound : own) dry.push_back(withoutStart(sound.dry, sound.bpm));
+    std::vector<Heard> neighbours;
+    for (const auto preset : presets) neighbours.push_back(listen(own, preset));
+
     juce::AudioBuffer<float> silence(2, static_cast<int>(2.0 * rate));
     silence.clear();
-    const auto presets = embedded::factoryPresets();
-    const Heard init = listen(sounds, presets.front());
-    for (const auto preset : presets) {
-        const auto text = juce::String::fromUTF8(preset.data(), static_cast<int>(preset.size()));
-        std::printf("%-20s", text.fromLastOccurrenceOf(":END", false, false).toRawUTF8());
-        const Heard heard = listen(sounds, preset);
-        printLevels(sounds, heard, preset == presets.front() ? initLimitLu : limitLu);
-        std::printf("  from INIT %4.1f dB", change(init, heard));
-        const double drone = peakDbOf(listen({ { 240.0, silence } }, preset).front());
+    for (std::size_t i = 0; i < presets.size(); ++i) {
+        std::printf("%-20s", nameOf(presets[i]).toRawUTF8());
+        printLevels(sounds, listen(sounds, presets[i]));
+        const double fromDry = change(dry, neighbours[i]);
+        std::pair<double, std::size_t> nearest{ 1000.0, i };
+        for (std::size_t k = 0; k < presets.size(); ++k)
+            if (k != i) nearest = std::min(nearest, { change(neighbours[i], neighbours[k]), k });
+        std::printf("  from dry %c%4.1f dB  from %-20s%c%4.1f dB", markBelow(fromDry, leastDifferenceDb), fromDry,
+                    nameOf(presets[nearest.second]).toRawUTF8(), markBelow(nearest.first, leastDifferenceDb),
+                    nearest.first);
+        const double drone = peakDbOf(listen({ { {}, 240.0, silence } }, presets[i]).front());
         if (drone > -100.0) {
             std::printf("  ! sounds in silence: %.0f dBFS", drone);
             holdsLimits = false;
         }
         std::printf("\n");
         std::fflush(stdout);
+    }
+}
+
+void reportPresets(const Sounds& sounds) {
+    const auto presets = embedded::factoryPresets();
+    printInit(sounds, listen(sounds, presets.front()));
+    for (auto first = presets.begin() + 1; first != presets.end();) {
+        const auto next = std::find_if(first, presets.end(), [&](std::string_view preset) {
+            return firstWordOf(nameOf(preset)) != firstWordOf(nameOf(*first));
+        });
+        reportUse(sounds, { first, next });
+        first = next;
     }
 }
 

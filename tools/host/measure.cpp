@@ -106,4 +106,27 @@ double differenceDb(const juce::AudioBuffer<float>& a, const juce::AudioBuffer<f
     return count > 0 ? sum / static_cast<double>(count) : 0.0;
 }
 
+double movementDb(const juce::AudioBuffer<float>& dry, const juce::AudioBuffer<float>& sound, double sampleRate) {
+    const int length = static_cast<int>(0.02 * sampleRate),
+              samples = std::min(dry.getNumSamples(), sound.getNumSamples());
+    const auto powerOf = [length](const juce::AudioBuffer<float>& buffer, int start) {
+        double power = 1e-12;
+        for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+            power += std::pow(static_cast<double>(buffer.getRMSLevel(channel, start, length)), 2.0);
+        return power;
+    };
+    double loudest = 0.0;
+    for (int start = 0; start + length <= samples; start += length) loudest = std::max(loudest, powerOf(dry, start));
+    std::vector<double> levels;
+    for (int start = 0; start + length <= samples; start += length)
+        if (const double power = powerOf(dry, start); power > 1e-5 * loudest)
+            levels.push_back(10.0 * std::log10(powerOf(sound, start) / power));
+    if (levels.empty()) return 0.0;
+    std::sort(levels.begin(), levels.end());
+    const auto percentile = [&](double share) {
+        return levels[static_cast<std::size_t>(share * static_cast<double>(levels.size() - 1))];
+    };
+    return percentile(0.95) - percentile(0.05);
+}
+
 }  // namespace tovex

@@ -13,4 +13,8 @@ double peakDbOf(const juce::AudioBuffer<float>& sound);
 /// frames of 50 ms, both channels. What lies 60 dB below the louder sound's strongest band doesn't count.
 double differenceDb(const juce::AudioBuffer<float>& a, const juce::AudioBuffer<float>& b, double sampleRate);
 
+/// How far the level moves against the dry sound, in dB: from the 5th to the 95th percentile of frames of 20 ms. Frames
+/// 50 dB below the loudest don't count.
+double movementDb(const juce::AudioBuffer<float>& dry, const juce::AudioBuffer<float>& sound, double sampleRate);
+
 }  // namespace tovex
