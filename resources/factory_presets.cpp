@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <span>
 
 namespace tovex::instrument {
 namespace {
@@ -46,17 +45,6 @@ Steps hits(std::string_view pattern) {
         steps.push_back({ start, level });
     }
     return steps;
-}
-
-/// The same, in steps of half the length.
-Steps halved(const Steps& steps) {
-    Steps halves;
-    for (const Step& step : steps) {
-        const float middle = 0.5f * (step.start + step.end);
-        halves.push_back({ step.start, middle });
-        halves.push_back({ middle, step.end });
-    }
-    return halves;
 }
 
 /// Each level is held for half of its step, then the next one is drawn near.
@@ -114,16 +102,19 @@ std::vector<KELO_SHAPE_Store> drawAll(const std::vector<Steps>& all) {
 
 // clang-format off
 enum Rhythm { heart, eight, gallop, tresillo, broken, skank, stutter, chop, trance, clave, dotted, sixteen,
-              pump, reverse, swell, breath };
+              pump, reverse, swell, breath, toll };
 const Steps rhythms[] = {
     hits("x...x...x...x..."), hits("x.o.x.o.x.o.x.o."), hits("x-xxx-xxx-xxx-xx"), hits("x..x..x.x..x..x."),
     hits("x-xx-x-.xx-x-xx-"), hits("--x---x---x---x-"), hits("xxxx--x-x-x-xxxx"), hits("=-=-=-=-=-=-=-=-"),
     hits("==-==-=-==-==-=-"), hits("x..x..x...x.x..."), hits("x..x..x..x..x..x"), hits("xoxoxoxoxoxoxoxo"),
     repeated(4, { { 0.1f, 0.55f }, { 0.55f, 0.85f }, { 0.85f, 1.0f }, { 1.0f, 1.0f } }),  // makes room for the beat
-    repeated(4, { { 0.03f, 0.1f }, { 0.1f, 0.25f }, { 0.25f, 0.55f }, { 0.55f, 1.0f } }),
+    repeated(4, { { 1.0f, 1.0f }, { 0.03f, 0.08f }, { 0.08f, 0.3f }, { 0.3f, 0.9f } }),  // sucked into the next beat
     repeated(2, { { 0.2f, 0.3f }, { 0.3f, 0.4f }, { 0.4f, 0.5f }, { 0.5f, 0.6f },
                   { 0.6f, 0.7f }, { 0.7f, 0.8f }, { 0.8f, 0.9f }, { 0.9f, 1.0f } }),
     repeated(2, glide({ 1.0f, 0.87f, 0.6f, 0.33f, 0.2f, 0.33f, 0.6f, 0.87f })),
+    { { 1.0f, 0.9f }, { 0.9f, 0.8f }, { 0.8f, 0.7f }, { 0.7f, 0.6f }, { 0.6f, 0.5f }, { 0.5f, 0.4f },
+      { 0.4f, 0.3f }, { 0.3f, 0.2f }, { 0.8f, 0.7f }, { 0.7f, 0.6f }, { 0.6f, 0.5f }, { 0.5f, 0.4f },
+      { 0.4f, 0.3f }, { 0.3f, 0.2f }, { 0.2f, 0.15f }, { 0.15f, 0.1f } },
 };
 
 enum Word { sweep, yawn, talk, chatter, wah, hum, rise, answer };
@@ -164,7 +155,7 @@ const Steps lines[] = {
     melody(std::vector<float>(16, -12.0f)),
 };
 // clang-format on
-static_assert(std::size(rhythms) == breath + 1 && std::size(words) == answer + 1 && std::size(spaces) == circle + 1 &&
+static_assert(std::size(rhythms) == toll + 1 && std::size(words) == answer + 1 && std::size(spaces) == circle + 1 &&
               std::size(lines) == asleep);
 
 /// The chosen shape and the next ones of its list: there the knob leads on.
@@ -207,49 +198,49 @@ struct Row {
 // clang-format off
 constexpr Row rows[] = {
     //                   rate rhythm  pulse word  talk vowel space sway drive line  chord ring     note level
-    { "Bass Acid",      'B', 10, sixteen,   40, chatter, 38, 30, sway,     0,  40, octaves,   0, off,       48,  92 },
+    { "Bass Acid",      'B', 10, sixteen,   40, chatter, 38, 30, sway,     0,  40, octaves,   0, off,      48,  96 },
     { "Bass Chug",      'B',  7, chop,      50, hum,     20, 30, sway,     0,  45, asleep,    0, off,       48, 100 },
     { "Bass Clave",     'B',  7, clave,     67, sweep,   25, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Bass Disco",     'B',  7, eight,     40, hum,     15, 40, sway,     0,   0, bounce,    0, off,       48, 100 },
-    { "Bass Drop",      'B',  3, heart,     40, yawn,    25, 20, sway,     0,  25, dive,     60, off,       48, 100 },
+    { "Bass Disco",     'B',  7, eight,     15, hum,     15, 40, sway,     0,   0, bounce,    0, off,      48, 100 },
+    { "Bass Drop",      'B',  3, heart,     33, yawn,    25, 20, sway,     0,  25, dive,     60, off,      48, 100 },
     { "Bass Engine",    'B', 10, chop,      15, hum,     20, 20, sway,     0,   0, asleep,    0, ringing12, 45, 100 },
     { "Bass Fuzz",      'B',  7, sixteen,   50, hum,     30, 40, sway,     0, 100, asleep,    0, off,       48,  96 },
     { "Bass Gallop",    'B',  7, gallop,    67, answer,  30, 20, sway,     0,  15, asleep,    0, off,       48, 100 },
-    { "Bass Growl",     'B',  7, eight,     12, talk,    30, 35, sway,     0,  30, deep,    100, off,       48, 100 },
-    { "Bass Octaver",   'B',  7, heart,     15, sweep,   20, 30, sway,     0,   0, deep,    100, off,       48, 100 },
+    { "Bass Growl",     'B',  7, eight,      5, talk,    22, 35, sway,     0,  30, deep,     100, off,      48, 100 },
+    { "Bass Octaver",   'B',  7, heart,      5, sweep,   20, 30, sway,     0,   0, deep,     100, off,      48, 100 },
     { "Bass Pump",      'B',  7, pump,      55, sweep,   20, 20, sway,     0,  20, asleep,    0, off,       48, 100 },
     { "Bass Steps",     'B',  7, tresillo,  40, answer,  25, 30, sway,     0,  10, under,    30, off,       48, 100 },
-    { "Bass Talker",    'B',  7, dotted,    40, talk,    55, 30, sway,     0,  15, asleep,    0, off,       48, 100 },
+    { "Bass Talker",    'B',  7, dotted,    40, talk,    80, 30, sway,     0,  15, asleep,    0, off,      48, 100 },
     { "Bass Wobble",    'B', 10, breath,    60, wah,     35, 10, sway,     0,  10, asleep,    0, off,       48, 100 },
     { "Beat Anvil",     'A',  7, clave,     12, hum,      8, 50, sway,     0,  10, asleep,    0, ringing,   91, 100 },
     { "Beat Chop",      'A',  7, chop,      67, sweep,   10, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Beat Crunch",    'A',  7, tresillo,  50, hum,     20, 50, sway,     0,  90, asleep,    0, off,       48,  96 },
     { "Beat Gallop",    'A',  7, gallop,    67, sweep,   15, 40, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Beat Halftime",  'A',  3, eight,     12, yawn,    30, 45, sway,     0,   0, deep,    100, off,       48, 100 },
+    { "Beat Halftime",  'A',  3, eight,      5, yawn,    30, 45, sway,     0,   0, deep,     100, off,      48,  97 },
     { "Beat Marimba",   'A',  7, eight,     33, sweep,   15, 50, sway,    10,   0, asleep,    0, singing,   69, 100 },
     { "Beat Pingpong",  'A',  7, eight,     15, hum,     10, 50, ping,    33,   0, asleep,    0, off,       48, 100 },
-    { "Beat Pump",      'A',  7, pump,      67, sweep,   15, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Beat Reverse",   'A',  7, reverse,   42, sweep,   15, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Beat Skank",     'A',  7, skank,     45, sweep,   20, 60, sway,     0,   0, asleep,    0, off,       48, 100 },
+    { "Beat Pump",      'A',  7, pump,      75, sweep,   40, 20, sway,     0,  25, asleep,    0, off,      48, 100 },
+    { "Beat Reverse",   'A',  7, reverse,   67, rise,    25, 50, sway,     0,   0, asleep,    0, off,      48, 100 },
+    { "Beat Skank",     'A',  7, skank,     48, hum,     25, 80, sway,     0,   0, asleep,    0, off,      48, 100 },
     { "Beat Stutter",   'A', 10, stutter,   67, talk,    20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Beat Toms",      'A',  7, tresillo,  16, hum,     10, 50, sway,    15,   0, under,     0, off,       48, 100 },
     { "Beat Tumble",    'A',  7, broken,    30, rise,    20, 40, sway,     0,   0, tumble,    0, off,       48, 100 },
-    { "Beat Wahwah",    'A', 10, heart,     15, wah,     80, 20, sway,     0,   0, asleep,    0, off,       48,  94 },
+    { "Beat Wahwah",    'A',  7, heart,      0, wah,     100, 40, sway,     0,   0, asleep,    0, off,      48,  80 },
     { "Drift Aurora",   'G',  3, breath,    20, sweep,   35, 60, circle,  15,   0, top,      60, off,       48, 100 },
     { "Drift Bells",    'G',  3, heart,     20, hum,     25, 60, sway,    20,   0, bells,    60, off,       48, 100 },
     { "Drift Breath",   'G',  3, breath,    67, yawn,    30, 40, sway,    10,   0, asleep,    0, off,       48, 100 },
     { "Drift Choir",    'G',  0, breath,    10, yawn,    45, 30, sway,    12,   0, fifths,   80, off,       48,  92 },
     { "Drift Dawn",     'G',  0, swell,     33, rise,    45,  0, sway,    10,   0, climb,    80, off,       48, 100 },
-    { "Drift Foghorn",  'G',  0, breath,    14, hum,     40,  0, sway,    15,   0, asleep,    0, singing12, 48,  95 },
-    { "Drift Ladder",   'G',  0, heart,     20, rise,    30, 30, sway,    10,   0, climb,     0, off,       48, 100 },
+    { "Drift Foghorn",  'G',  0, breath,    14, hum,     40,  0, sway,    15,   0, asleep,    0, singing12,48,  94 },
+    { "Drift Ladder",   'G',  0, eight,     45, rise,    30, 30, sway,    10,   0, climb,     0, off,      48, 100 },
     { "Drift Orbit",    'G',  0, breath,    10, yawn,    25, 50, circle,  25,   0, cascade,  80, off,       48, 100 },
     { "Drift Snow",     'G',  0, sixteen,   30, answer,  25, 80, scatter, 20,   0, run,      60, off,       48, 100 },
     { "Drift Tide",     'G',  0, swell,     67, sweep,   30, 30, sway,    15,   0, asleep,    0, off,       48, 100 },
     { "Drift Waves",    'G',  0, swell,     50, sweep,   20, 50, circle,  10,   0, bounce,   80, off,       48, 100 },
-    { "Drift Whale",    'G',  0, breath,     5, yawn,    40, 15, sway,    10,   0, deep,    100, off,       48, 100 },
+    { "Drift Whale",    'G',  0, breath,     5, yawn,    40, 15, sway,    10,   0, deep,     100, off,      48, 100 },
     { "Drift Wind",     'G',  0, breath,    45, sweep,   30, 60, scatter, 10,   0, asleep,    0, singing,   81, 100 },
     { "Keys Arpeggio",  'E',  7, eight,     45, hum,     10, 50, sway,     0,   0, climb,     0, off,       48, 100 },
-    { "Keys Banjo",     'E',  7, gallop,    60, hum,     20, 70, sway,     0,  15, hop,       0, off,       48, 100 },
+    { "Keys Banjo",     'E',  7, gallop,    50, hum,     20, 70, sway,     0,  15, hop,       0, off,      48, 100 },
     { "Keys Bells",     'E',  7, eight,     33, hum,     15, 80, ping,    12,   0, bells,    50, off,       48, 100 },
     { "Keys Cascade",   'E',  7, sixteen,   33, sweep,   15, 50, sway,    15,   0, cascade,  40, off,       48, 100 },
     { "Keys Clock",     'E',  7, eight,     45, answer,  30, 40, ping,    20,   0, octaves,   0, off,       48, 100 },
@@ -259,12 +250,12 @@ constexpr Row rows[] = {
     { "Keys Rain",      'E', 10, broken,    40, talk,    15, 70, scatter, 20,   0, run,      30, off,       48, 100 },
     { "Keys Reggae",    'E',  7, skank,     40, hum,     25, 60, sway,     0,   0, bounce,   80, off,       48, 100 },
     { "Keys Tango",     'E',  7, tresillo,  50, sweep,   20, 50, sway,    15,   0, fifths,   40, off,       48, 100 },
-    { "Keys Tremolo",   'E', 12, breath,    67, hum,     10, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
-    { "Keys Vibes",     'E', 12, eight,     30, hum,     10, 50, circle,  33,   0, asleep,    0, off,       48, 100 },
+    { "Keys Tremolo",   'E', 12, breath,    70, hum,     30, 20, sway,     0,   0, asleep,    0, off,      48, 100 },
+    { "Keys Vibes",     'E', 12, eight,     50, hum,     30, 75, circle,  33,   0, asleep,    0, off,      48, 100 },
     { "Pad Breath",     'C',  7, breath,    67, yawn,    30, 40, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Falling",    'C',  3, swell,     33, sweep,   20, 50, sway,    10,   0, tumble,   60, off,       48, 100 },
     { "Pad Glass",      'C',  7, eight,     20, hum,     45, 90, sway,    12,   0, top,      50, off,       48, 100 },
-    { "Pad Monks",      'C',  3, breath,    20, yawn,    45,  5, sway,    10,   0, under,    80, off,       48, 100 },
+    { "Pad Monks",      'C',  3, breath,    20, yawn,    45,  5, sway,    10,   0, under,    80, off,      48, 100 },
     { "Pad Organ",      'C', 10, heart,      0, hum,     15, 50, circle,  15,  15, top,     100, off,       48, 100 },
     { "Pad Pulse",      'C',  7, eight,     67, sweep,   25, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Pump",       'C',  7, pump,      60, sweep,   25, 40, sway,     0,   0, octaves,  30, off,       48, 100 },
@@ -274,28 +265,28 @@ constexpr Row rows[] = {
     { "Pad Swell",      'C',  7, swell,     67, rise,    35, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Trance",     'C',  7, trance,    67, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Wide",       'C',  7, heart,      0, sweep,   25, 50, ping,    20,   0, duet,     70, off,       48, 100 },
-    { "Play Bees",      'H', 10, sixteen,   45, hum,     20, 60, sway,    15,  30, asleep,    0, singing,   57, 100 },
-    { "Play Bells",     'H',  7, heart,     30, hum,     10, 60, sway,     0,   0, asleep,    0, ringing,   84, 100 },
-    { "Play Cello",     'H',  7, swell,     15, yawn,    35, 20, sway,     0,  15, asleep,    0, singing12, 64,  94 },
-    { "Play Choir",     'H',  3, breath,     5, yawn,    15, 40, sway,     5,   0, duet,     80, singing,   57,  97 },
-    { "Play Flute",     'H',  7, breath,    45, hum,     20, 70, sway,     0,   0, asleep,    0, tone,      81,  75 },
-    { "Play Gong",      'H',  3, heart,     10, sweep,   25, 40, sway,     0,   0, asleep,    0, ringing12, 64, 100 },
-    { "Play Guitar",    'H',  7, gallop,    45, sweep,   30, 50, sway,     0,  90, asleep,    0, singing,   52,  95 },
-    { "Play Harp",      'H',  7, sixteen,   67, hum,     15, 60, scatter, 10,   0, asleep,    0, tone,      69,  88 },
-    { "Play Motor",     'H', 10, eight,     15, hum,     20, 20, sway,     0,  10, asleep,    0, ringing,   33, 100 },
-    { "Play Organ",     'H',  7, heart,      0, hum,     10, 50, circle,  15,   0, asleep,    0, tone,      57,  77 },
-    { "Play Reeds",     'H',  7, eight,     33, talk,    34, 40, sway,     0,  40, asleep,    0, tone,      57,  94 },
-    { "Play Robot",     'H',  7, chop,      33, talk,    32, 50, sway,     0,  10, asleep,    0, singing12, 60,  90 },
+    { "Play Bees",      'H', 16, chop,      15, chatter, 35, 60, sway,    15,  45, duet,     70, singing,  57, 100 },
+    { "Play Bells",     'H',  7, toll,      40, hum,     10, 80, sway,     0,   0, top,      60, tone,     72, 100 },
+    { "Play Cello",     'H',  7, swell,     30, yawn,    45, 15, sway,     0,   5, deep,     60, singing12,64,  94 },
+    { "Play Choir",     'H',  3, breath,     5, yawn,    15, 40, sway,     5,   0, duet,     80, singing,  57,  97 },
+    { "Play Flute",     'H',  7, breath,    40, hum,     20, 70, sway,     0,   0, asleep,    0, tone,     81,  75 },
+    { "Play Gong",      'H',  3, toll,      50, yawn,    40, 30, sway,     0,   0, asleep,    0, singing12,48, 100 },
+    { "Play Guitar",    'H',  7, gallop,    38, sweep,   30, 50, sway,     0,  90, asleep,    0, singing,  52,  95 },
+    { "Play Harp",      'H',  7, sixteen,   60, hum,     15, 60, scatter, 10,   0, asleep,    0, tone,     69,  96 },
+    { "Play Motor",     'H', 12, chop,      33, hum,     20, 20, sway,     0,  70, fifths,   60, tone12,   45,  94 },
+    { "Play Organ",     'H',  7, heart,      0, hum,     10, 50, circle,  15,   0, top,      60, tone,     57,  77 },
+    { "Play Reeds",     'H',  7, dotted,    20, answer,  60, 30, sway,     0,  60, asleep,    0, tone,     57,  94 },
+    { "Play Robot",     'H',  7, chop,      28, talk,    32, 50, sway,     0,  10, asleep,    0, singing12,60,  92 },
     { "Play Sub",       'H',  7, heart,     33, hum,     10, 20, sway,     0,   0, asleep,    0, tone12,    48, 100 },
     { "Voice Alien",    'D',  7, heart,     10, sweep,   30, 50, sway,    10,   0, asleep,    0, ringing,   60, 100 },
     { "Voice Chant",    'D',  7, eight,     42, answer,  25, 40, sway,     0,   0, duet,     80, off,       48,  98 },
-    { "Voice Choir",    'D',  3, breath,    10, hum,     15, 40, sway,    15,   0, fifths,   90, off,       48, 100 },
+    { "Voice Choir",    'D',  3, breath,    10, hum,     15, 40, sway,    15,   0, under,    90, off,      48, 100 },
     { "Voice Cyborg",   'D',  7, heart,      0, talk,    35, 40, sway,     0,   0, asleep,    0, ringing,   23,  92 },
     { "Voice Dialogue", 'D',  3, heart,      0, hum,     10, 50, ping,    33,   0, octaves,   0, off,       48, 100 },
     { "Voice Duet",     'D',  3, heart,      0, hum,     10, 50, sway,     0,   0, duet,    100, off,       48,  98 },
     { "Voice Flutter",  'D', 10, chop,      67, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Voice Ghost",    'D', 12, breath,    45, hum,     25, 20, circle,  10,   0, top,     100, off,       48,  90 },
-    { "Voice Giant",    'D',  7, heart,      0, hum,     20, 20, sway,     0,   5, deep,     20, off,       48, 100 },
+    { "Voice Giant",    'D',  7, heart,      0, hum,     20, 20, sway,     0,   5, deep,     35, off,      48, 100 },
     { "Voice Gnome",    'D',  7, heart,      0, hum,     20, 70, sway,     0,   0, top,       0, off,       48,  97 },
     { "Voice Radio",    'D',  7, heart,      0, hum,     80, 95, sway,     0,  35, asleep,    0, off,       48,  98 },
     { "Voice Robot",    'D',  7, eight,     15, hum,     25, 40, sway,     0,   0, asleep,    0, singing,   45, 100 },
@@ -303,16 +294,16 @@ constexpr Row rows[] = {
     { "Wild Anvil",     'F', 10, clave,     15, talk,    20, 60, scatter,  5,  15, asleep,    0, ringing,   95, 100 },
     { "Wild Circuit",   'F', 10, stutter,   10, talk,    15, 60, sway,     0,  15, run,      40, singing,   72, 100 },
     { "Wild Comet",     'F', 10, sixteen,   40, rise,    45, 20, circle,  20,  50, tumble,    0, off,       48, 100 },
-    { "Wild Fever",     'F', 10, broken,    40, wah,     20, 40, sway,     0,   0, asleep,    0, ringing12, 76, 100 },
-    { "Wild Hornet",    'F', 16, breath,    42, chatter, 26, 60, sway,    10,  80, asleep,    0, singing12, 69,  95 },
+    { "Wild Fever",     'F', 10, broken,    20, wah,     20, 40, sway,     0,   0, asleep,    0, ringing12,76, 100 },
+    { "Wild Hornet",    'F', 16, breath,    28, chatter, 26, 60, sway,    10,  80, asleep,    0, singing12,69,  98 },
     { "Wild Insects",   'F', 16, chop,      45, talk,    20, 80, scatter, 12,  20, top,       0, off,       48,  94 },
-    { "Wild Lightning", 'F', 10, sixteen,   42, chatter, 20, 50, scatter,  5,  25, hop,       0, off,       48, 100 },
-    { "Wild Robots",    'F', 10, trance,    35, answer,  25, 50, ping,     8,  10, octaves,  20, singing12, 52,  91 },
+    { "Wild Lightning", 'F', 10, sixteen,   22, chatter, 35, 50, scatter,  5,  25, hop,      40, off,      48, 100 },
+    { "Wild Robots",    'F', 10, trance,    35, answer,  25, 50, ping,     8,  10, octaves,  20, singing12,52,  96 },
     { "Wild Siren",     'F',  7, heart,      0, rise,    30, 10, sway,     8,   0, asleep,    0, ringing,   72,  96 },
-    { "Wild Static",    'F', 12, chop,      55, hum,     24, 80, sway,     0, 100, asleep,    0, off,       48,  89 },
-    { "Wild Teeth",     'F', 12, trance,    60, chatter, 40, 40, sway,     0,  90, asleep,    0, off,       48,  95 },
-    { "Wild Turbine",   'F', 12, breath,    30, wah,     10, 30, circle,   5,   0, asleep,    0, ringing,   43, 100 },
-    { "Wild Wolves",    'F',  7, breath,     5, yawn,    16, 20, sway,     5,   0, climb,    80, singing,   57,  88 },
+    { "Wild Static",    'F', 12, trance,    60, hum,      0, 80, scatter, 30, 100, asleep,    0, off,      48,  89 },
+    { "Wild Teeth",     'F', 10, trance,    52, chatter, 60, 40, sway,     0,  60, asleep,    0, off,      48,  92 },
+    { "Wild Turbine",   'F', 12, breath,    15, wah,     10, 30, circle,   5,   0, asleep,    0, ringing,  43, 100 },
+    { "Wild Wolves",    'F',  7, breath,     0, yawn,     6, 20, sway,     5,   0, climb,    90, singing,  57,  90 },
 };
 // clang-format on
 
@@ -345,23 +336,32 @@ FactoryPreset make(const Row& row, const std::vector<Steps>& gate) {
                { "LINE", drawAll(line) } } };
 }
 
-/// The sound that everybody hears first: it breathes on the beat and says one long vowel a bar. Each knob's first
-/// quarter must be heard at once, so WORD and SWAY lead to quick shapes there.
+/// The sound that everybody hears first: a heart that beats with the song and skips at the end of each bar, and one
+/// long "oh-yeah-oo". Each knob's first quarter must be heard at once, so WORD and SWAY lead to quick shapes there.
 FactoryPreset initialPreset() {
-    const Steps heartbeat = repeated(4, { { 0.97f, 0.95f }, { 0.95f, 0.88f }, { 0.88f, 0.68f }, { 0.68f, 0.4f } });
     constexpr Row row{ "INIT", 'A', 7, heart, 25, sweep, 55, 35, sway, 0, 0, asleep, 0, off, 48, 100 };
-    std::vector<Steps> gate{ flat(16, 1.0f), heartbeat, rhythms[eight], rhythms[gallop], rhythms[chop] };
-    for (Steps& steps : std::span(gate).subspan(2))
-        for (Step& step : steps) step = { 0.9f * step.start, 0.9f * step.end };
+    const Steps beat{ { 0.95f, 0.95f }, { 0.95f, 0.92f }, { 0.92f, 0.8f }, { 0.8f, 0.18f } };
+    Steps heartbeat = repeated(3, beat);
+    for (const Step step : { Step{ 0.95f, 0.92f }, { 0.92f, 0.18f }, { 0.92f, 0.88f }, { 0.88f, 0.18f } })
+        heartbeat.push_back(step);
+    // About as loud as the heartbeat, wherever PULSE is turned.
+    const std::vector<Steps> gate{
+        flat(16, 1.0f),
+        heartbeat,
+        repeated(8, { { 0.97f, 0.94f }, { 0.94f, 0.12f } }),
+        repeated(4, { { 0.97f, 0.94f }, { 0.94f, 0.05f }, { 0.97f, 0.75f }, { 0.94f, 0.3f } }),
+        repeated(8, { { 0.97f, 0.97f }, { 0.03f, 0.03f } }),
+    };
     // In time with "ping", so that SWAY is as wide between the two.
     const Steps swing = repeated(2, { { 0.5f, 0.05f }, { 0.05f, 0.5f }, { 0.5f, 0.95f }, { 0.95f, 0.5f } });
     FactoryPreset preset = make(row, gate);
     for (auto& [key, shapes] : preset.curves) {
         // A vowel that leaps catches the limiter unawares: a flute would jump out for a moment.
         if (key == "VOICE")
-            shapes = drawAll({ halved(glide({ 0.1f, 0.3f, 0.5f, 0.7f, 0.9f, 0.7f, 0.5f, 0.3f })),
+            shapes = drawAll({ glide({ 0.2f, 0.35f, 0.5f, 0.62f, 0.66f, 0.66f, 0.75f, 0.85f, 0.85f, 0.75f, 0.6f, 0.45f,
+                                       0.3f, 0.15f, 0.1f, 0.12f }),
                                spoken(words[chatter]), spoken(words[talk]),
-                               glide(std::vector<float>{ 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0 }) });
+                               repeated(8, { { 0.75f, 0.25f }, { 0.25f, 0.75f } }) });
         if (key == "SPACE") shapes = drawAll({ flat(8, 0.5f), swing, spaces[ping], spaces[scatter] });
     }
     return preset;

@@ -43,6 +43,10 @@ Way nearestSafeStep() {
     return way;
 }
 
+/// TALK opens the range of vowels: as far as it is turned up to the bend, and then hardly any further. The view draws
+/// the same, and finds both numbers in the knob's style.
+constexpr float reachBend = 0.6f, widestReach = 0.65f;
+
 /// The plate behind a switch lights up for a moment when it is turned on.
 std::vector<Style> flashes(Place plate) {
     return { { 24, 1.0f },    { 25, 0.1f },    { 26, plate.x }, { 27, plate.y },
@@ -69,7 +73,8 @@ const Generator rows[] = {
     { .key = "VOICE", .level = 2, .index = 1, .kind = Kind::curve,
       .label = "VOICE:MORPHMENUDST2:VISUALDST1::Which vowel, over one cycle. Drag the bar at its right edge.",
       .unit = unit::percent, .preset = 19, .lock = lock::tone,
-      .feeds = { { InputSlot::morph, "WORD" }, { InputSlot::rate, "RATE" }, { InputSlot::range, "REACH" }, { InputSlot::offset, "VOWEL" } },
+      .feeds = { { InputSlot::morph, "WORD" }, { InputSlot::rate, "RATE" }, { InputSlot::range, "REACH" },
+                 { InputSlot::offset, "VOWEL" } },
       .morph = MorphMode::linear, .grid = { 16, 3 },
       .place = { 0.3305f, 0.1227f, 0.1715f, 0.4679f }, .captionSize = 0.175f },
     { .key = "SPACE", .level = 2, .index = 2, .kind = Kind::curve,
@@ -106,14 +111,14 @@ const Generator rows[] = {
     { .key = "TALK", .level = 2, .index = 9, .kind = Kind::knob,
       .label = "+TALK:VISUALRNG1::How much the mouth opens and moves. At zero it is gone.",
       .unit = unit::percent, .initial = 0.55f, .host = 2, .preset = 2, .lock = lock::tone,
-      .place = { 0.3246f, 0.5382f, 0.058f }, .captionSize = 0.135f },
+      .place = { 0.3246f, 0.5382f, 0.058f }, .captionSize = 0.135f, .styles = { { 54, reachBend }, { 55, widestReach } } },
     { .key = "WORD", .level = 2, .index = 10, .kind = Kind::knob,
       .label = "+WORD:MORPHMENUSRC2:VISUALSHP1:HASFOL::What it says: from a slow sweep to chatter.",
       .unit = unit::percent, .host = 8, .preset = 8, .lock = lock::tone, .ringShows = "VOICE",
       .place = { 0.3588f, 0.5382f, 0.115f } },
     { .key = "REACH", .level = 2, .index = 11, .kind = Kind::hidden, .label = "REACH",
-      .unit = unit::percent, .initial = 0.55f, .source = "TALK",  // leaves VOWEL room wherever TALK stands
-      .way = { { 0.0f, 0.0f }, { 0.6f, 0.6f }, { 1.0f, 0.65f } } },
+      .unit = unit::percent, .initial = 0.55f, .source = "TALK",  // leaves VOWEL room wherever TALK is
+      .way = { { 0.0f, 0.0f }, { reachBend, reachBend }, { 1.0f, widestReach } } },
     // Level 3 to 5: the curves on their way to the sound, without clicks and out-of-tune notes.
     { .key = "EDGE", .level = 3, .index = 0, .kind = Kind::hidden, .label = "EDGE",
       .unit = unit::percent, .source = "GATE", .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } }, .rise = 0.15f, .fall = 0.2f },
@@ -162,21 +167,28 @@ const Generator rows[] = {
       .label = "STAY:ISCHAOSBUTTON::On: closing the shape editor leaves the knob where it was.",
       .unit = unit::onOff, .host = 17, .preset = 17, .lock = lock::always,
       .place = { 0.8985f, 0.5335f, 0.0837f, 0.0571f }, .captionSize = 0.12f },
-    // Level 15 to 31: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
+    // Level 15 to 30: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
     // preset resets them to a straight line.
     { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
       .unit = unit::percent, .source = "MOUTH",
-      // Together with FOCUS: what lies beside the vowel keeps its level. Stronger vowels let strings and voices jump out
-      // while drums and basses vanish.
-      .way = { { 0.0f, 0.0f }, { 0.275f, 0.23f }, { 0.5f, 0.35f }, { 0.6f, 0.4f }, { 1.0f, 0.41f } } },
+      // A spoken vowel rises 15 to 25 dB above its valleys. The mouth does so from TALK 100 % on. FOCUS narrows the peaks
+      // meanwhile, so that strings and voices don't jump out, nor drums and basses vanish.
+      .way = { { 0.0f, 0.0f }, { 0.15f, 0.16f }, { 0.275f, 0.25f }, { 0.5f, 0.48f }, { 1.0f, 0.48f } } },
     { .key = "FOCUS", .level = 16, .index = 0, .kind = Kind::hidden, .label = "FOCUS",
       .unit = unit::percent, .source = "MOUTH",
-      .way = { { 0.0f, 0.3f }, { 0.275f, 0.514f }, { 0.5f, 0.565f }, { 1.0f, 0.6f } } },
-    { .key = "THROAT", .level = 17, .index = 0, .kind = Kind::hidden, .label = "THROAT",
-      .unit = unit::semitones12, .source = "VOICE",  // big for "oo", small for "ee"
-      .way = { { 0.0f, 0.3f }, { 1.0f, 0.9f } } },
+      .way = { { 0.0f, 0.3f }, { 0.15f, 0.46f }, { 0.275f, 0.53f }, { 0.5f, 0.63f }, { 1.0f, 0.63f } } },
+    // Needles that no limiter catches: grit turns the phase of a snare, and a melody adds to the sound beneath it. Each
+    // takes up to 0.8 dB; value operation 8 of 47 lets the lower one through.
+    { .key = "TRIM", .level = 17, .index = 0, .kind = Kind::hidden, .label = "TRIM",
+      .unit = unit::percent, .initial = 0.5f, .source = "DRIVE",
+      .feeds = { { InputSlot::process, "LEAST" }, { InputSlot::other, "ROOM" } },
+      .way = { { 0.0f, 0.5f }, { 0.3f, 0.4917f }, { 1.0f, 0.4917f } } },
+    { .key = "LEAST", .level = 17, .index = 1, .kind = Kind::hidden, .label = "LEAST",
+      .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "ROOM", .level = 17, .index = 2, .kind = Kind::hidden, .label = "ROOM",
+      .unit = unit::percent, .initial = 0.5f, .source = "CHORD", .way = { { 0.0f, 0.5f }, { 1.0f, 0.4917f } } },
     { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
-      .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.83f } } },
+      .unit = unit::mix, .source = "CHORD", .way = { { 0.0f, 1.0f }, { 1.0f, 0.8f } } },
     { .key = "GRAIN", .level = 19, .index = 0, .kind = Kind::hidden, .label = "GRAIN",
       .unit = unit::percent, .source = "RATE",
       // 121, 43 and 30 ms. Long grains keep chords smooth, short ones keep drums in time.
@@ -190,7 +202,8 @@ const Generator rows[] = {
       .unit = unit::gainDb24, .source = "MODE",  // 0.5, 0.91, 0.9, 0.36
       .way = stairs({ 0.5556f, 0.7013f, 0.7013f, 0.6974f, 0.6974f, 0.476f, 0.476f }), .rise = 0.2f },
     { .key = "PUSH", .level = 22, .index = 0, .kind = Kind::hidden, .label = "PUSH",
-      .unit = unit::percent, .source = "DRIVE", .way = { { 0.0f, 0.0f }, { 1.0f, 0.7f } } },
+      .unit = unit::percent, .source = "DRIVE",
+      .way = { { 0.0f, 0.0f }, { 0.25f, 0.12f }, { 0.5f, 0.27f }, { 0.75f, 0.5f }, { 1.0f, 1.0f } } },
     { .key = "LIFT", .level = 23, .index = 0, .kind = Kind::hidden, .label = "LIFT",
       .unit = unit::mix, .source = "PULSE",
       // A gate takes loudness away. The sound beneath the vowel gives some back: 2 dB from the middle on.
@@ -210,11 +223,24 @@ const Generator rows[] = {
       .rise = 0.12f, .fall = 0.45f },
     { .key = "CEIL", .level = 28, .index = 0, .kind = Kind::hidden, .label = "CEIL",
       .unit = unit::percent, .source = "EAR",
+      .feeds = { { InputSlot::process, "SCALE" }, { InputSlot::other, "STRAIN" } },
       // Where the limiter begins: 1.3 dB above the peaks that come in, as long as these lie above -24 dBFS. Its scale
       // is logarithmic. It falls by 12 dB a second, so that a drum finds it where the one before has left it.
       .way = { { 0.0f, 0.638f }, { 0.0625f, 0.638f }, { 0.125f, 0.7005f }, { 0.25f, 0.763f }, { 0.5f, 0.8255f },
                { 1.0f, 0.888f } },
       .fall = 1.0f },
+    // The ring and the melody beat faster than the limiter moves: while one of them is awake, the limit is 1.2 dB lower.
+    // The first value operation multiplies by ten times its other input, the second lets the lower one through.
+    { .key = "SCALE", .level = 28, .index = 1, .kind = Kind::hidden, .label = "SCALE",
+      .unit = unit::percent, .initial = 19 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "STRAIN", .level = 28, .index = 2, .kind = Kind::hidden, .label = "STRAIN",
+      .unit = unit::percent, .initial = 0.1f, .source = "RING",
+      .feeds = { { InputSlot::process, "LOWER" }, { InputSlot::other, "CLIMB" } },
+      .way = { { 0.0f, 0.1f }, { 1.0f, 0.0986f } } },
+    { .key = "LOWER", .level = 28, .index = 3, .kind = Kind::hidden, .label = "LOWER",
+      .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+    { .key = "CLIMB", .level = 28, .index = 4, .kind = Kind::hidden, .label = "CLIMB",
+      .unit = unit::percent, .initial = 0.1f, .source = "PITCH", .way = { { 0.0f, 0.1f }, { 1.0f, 0.0986f } } },
     // WORD opens the mouth wider, up to 1.7 times, so that its first turn is heard at once. Value operation 19 of 47
     // multiplies by ten times its other input: MOUTH is half of TALK while WORD rests.
     { .key = "MOUTH", .level = 29, .index = 0, .kind = Kind::hidden, .label = "MOUTH",
@@ -230,16 +256,6 @@ const Generator rows[] = {
       .unit = unit::percent, .initial = 1.0f, .source = "TALK",
       // Without a vowel nothing jumps out, and the limiter lets go: a sound on one side alone looks too loud to it.
       .way = { { 0.0f, 0.5f }, { 0.08f, 1.0f }, { 1.0f, 1.0f } } },
-    // Needles that no limiter catches: grit turns the phase of a snare, and a melody adds to the sound beneath it. Each
-    // takes up to 0.8 dB; value operation 8 of 47 lets the lower one through.
-    { .key = "TRIM", .level = 31, .index = 0, .kind = Kind::hidden, .label = "TRIM",
-      .unit = unit::percent, .initial = 0.5f, .source = "DRIVE",
-      .feeds = { { InputSlot::process, "LEAST" }, { InputSlot::other, "ROOM" } },
-      .way = { { 0.0f, 0.5f }, { 0.3f, 0.4917f }, { 1.0f, 0.4917f } } },
-    { .key = "LEAST", .level = 31, .index = 1, .kind = Kind::hidden, .label = "LEAST",
-      .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
-    { .key = "ROOM", .level = 31, .index = 2, .kind = Kind::hidden, .label = "ROOM",
-      .unit = unit::percent, .initial = 0.5f, .source = "CHORD", .way = { { 0.0f, 0.5f }, { 1.0f, 0.4917f } } },
 };
 
 const Slot chain[] = {
@@ -264,7 +280,6 @@ const Slot chain[] = {
         { "Morph", "VOICE" },
         { "Reso", "RESO" },
         { "Q", "FOCUS" },
-        { "Transp", "THROAT" },
         { "N.Form", {}, 1.0f },
         { "Type 1", {}, 7 / 9.0f },
         { "Type 2", {}, 1.0f },
@@ -282,7 +297,7 @@ const Slot chain[] = {
         { "Ratio H", "GRIP" },
         { "Knee", "CEIL" },
         { "Attack", {}, 0.0f },
-        { "Release", {}, 0.6f },
+        { "Release", {}, 0.72f },
         { "Gain", "TRIM" },
         { "Knee Shape", {}, 0.0f },
         { "Hard Clip", "STEPS" },  // without effect here; it keeps the melody running while PITCH sleeps

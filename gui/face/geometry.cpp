@@ -74,6 +74,16 @@ Span Span::between(float bottom, float top) noexcept {
     return { range, range < 1.0f ? clamp01(bottom / (1.0f - range)) : 0.5f };
 }
 
+float Reach::rangeAt(float position) const noexcept {
+    if (position <= bend) return position;
+    return bend + (widest - bend) * (position - bend) / (1.0f - bend);
+}
+
+float Reach::positionFor(float range) const noexcept {
+    if (range <= bend) return range;
+    return range >= widest ? 1.0f : bend + (1.0f - bend) * (range - bend) / (widest - bend);
+}
+
 Area windowOf(const FFX_ElementLook& curve, Span span, Point size) noexcept {
     const Area place = placeOf(curve, size);
     if (!(span.range < 1.0f)) return place;

@@ -83,6 +83,7 @@ struct Style {
         nameSize = 22,
         wakes = 24,  // and 15 more for the light that it throws, see paintWaking
         ring = 48,   // of a knob: 1 = from the middle, steps / 100 = a short piece, 0 = from the left end
+        reach = 54,  // of a knob that opens a window: see Reach
     };
 };
 
@@ -125,6 +126,14 @@ struct Span {
     static Span between(float bottom, float top) noexcept;
 };
 Area windowOf(const FFX_ElementLook& curve, Span span, Point size) noexcept;
+
+/// How far a knob opens the window: as far as it is turned up to the bend, and at its end up to `widest`. What is left
+/// belongs to the other knob, which could move no window that is wholly open.
+struct Reach {
+    float bend = 1.0f, widest = 1.0f;
+    float rangeAt(float position) const noexcept;
+    float positionFor(float range) const noexcept;
+};
 
 /// The bar at the right edge of a curve moves its window: a handle and the two ends.
 struct RangeBar {

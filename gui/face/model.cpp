@@ -90,9 +90,15 @@ int Model::morphPartnerOf(int index) const noexcept {
 Span Model::spanOf(int curve) const noexcept {
     const FFX_Element *const range = find(rangeSourceOf(curve)), *const offset = find(offsetSourceOf(curve));
     Span span;
-    if (range != nullptr) span.range = range->outputValue;
+    if (range != nullptr) span.range = reachOf(curve).rangeAt(range->outputValue);
     if (offset != nullptr) span.offset = offset->outputValue;
     return span;
+}
+
+Reach Model::reachOf(int curve) const noexcept {
+    const FFX_Element* const range = find(rangeSourceOf(curve));
+    if (range == nullptr || range->styleValues[Style::reach] <= 0.0f) return {};
+    return { range->styleValues[Style::reach], range->styleValues[Style::reach + 1] };
 }
 
 bool Model::hasRangeBar(int curve) const noexcept {

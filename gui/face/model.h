@@ -49,6 +49,8 @@ public:
     bool isActive(int index) const noexcept;  // false = asleep
     const KELO_SHAPE_Short* curveOf(int index) const noexcept;
     Span spanOf(int curve) const noexcept;
+    /// Of the control that opens its window.
+    Reach reachOf(int curve) const noexcept;
     /// The controls that move the window of a curve, or -1.
     int rangeSourceOf(int curve) const noexcept;
     int offsetSourceOf(int curve) const noexcept;

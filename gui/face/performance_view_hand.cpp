@@ -138,7 +138,7 @@ void KELO_OPENGL_FINAL_FX::dragBar(const juce::MouseEvent& event) {
 }
 
 void KELO_OPENGL_FINAL_FX::setWindow(int curve, face::Span span) {
-    moves.move(model.rangeSourceOf(curve), span.range);
+    moves.move(model.rangeSourceOf(curve), model.reachOf(curve).positionFor(span.range));
     moves.move(model.offsetSourceOf(curve), span.offset);
     changed();
 }

@@ -130,9 +130,11 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
     } else if (item == reverseShapes) {
         post(command::ReverseShapes{ generator });
     } else if (item == applyRange) {
-        post(command::ScaleShapes{ generator, menu.span.range, menu.span.offset });
+        // A window that never opens wholly must stay where it is, and hides a part of what the shapes get.
+        const float widest = model.reachOf(curve).widest;
+        post(command::ScaleShapes{ generator, menu.span.range / widest, menu.span.offset });
         moves.set(model.rangeSourceOf(curve), 1.0f);
-        moves.set(model.offsetSourceOf(curve), 0.0f);
+        if (widest >= 1.0f) moves.set(model.offsetSourceOf(curve), 0.0f);
     } else {
         moves.set(knob, 0.0f);
         if (item >= firstBasic)

@@ -129,7 +129,8 @@ TEST_F(Hand, TheBarMovesBothOfItsControls) {
     EXPECT_EQ(std::count(both.begin(), both.end(), '('), 2) << both;
     EXPECT_EQ(std::count(both.begin(), both.end(), ')'), 2) << both;
     EXPECT_EQ(undoSteps().size(), 2u);
-    EXPECT_NEAR(position("TALK"), 1.0f - 1.7f * (60.0f / 181.0f - 0.1f), 0.01f);
+    constexpr float widest = 0.65f;  // what TALK opens at its end
+    EXPECT_NEAR(position("TALK"), widest - 1.7f * (60.0f / 181.0f - 0.1f), 0.01f);
 }
 
 TEST_F(Hand, TouchingASleeperWakesWhatItNeeds) {

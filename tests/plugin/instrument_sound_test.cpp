@@ -6,6 +6,8 @@
 #include "tests/support/tone.h"
 #include "tools/host/measure.h"
 
+#include <juce_dsp/juce_dsp.h>
+
 #include <atomic>
 #include <map>
 #include <thread>
@@ -91,6 +93,85 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
         }
     }
     for (const auto& [knob, change] : changes) EXPECT_GT(change, 1.5) << knob;
+}
+
+// Whoever adds the plug-in and presses play is moved from the first bar on, whatever plays.
+TEST_F(Listening, TheFirstSoundMovesEverything) {
+    for (const TestSound source : { TestSound::drums, TestSound::pad, TestSound::voice, TestSound::flute }) {
+        const auto input = makeTestSound(source, 2.5, rate);
+        EXPECT_GT(movementDb(settled(input), settled(play(input, {})), rate), 5.0) << static_cast<int>(source);
+    }
+}
+
+// At full TALK a vowel is heard without being told: its first two formants are those of a mouth, and it rises as far
+// above its valleys as a spoken one.
+TEST_F(Listening, TheMouthSaysVowels) {
+    constexpr int order = 13, size = 1 << order;
+    juce::AudioBuffer<float> noise(2, 6 * static_cast<int>(rate));
+    juce::Random random(1);
+    for (int i = 0; i < noise.getNumSamples(); ++i) {
+        const float x = 0.2f * (random.nextFloat() - 0.5f);
+        for (int c = 0; c < 2; ++c) noise.setSample(c, i, x);
+    }
+    const auto spectrumOf = [&](const juce::AudioBuffer<float>& sound) {
+        juce::dsp::FFT fft(order);
+        juce::dsp::WindowingFunction<float> window(size, juce::dsp::WindowingFunction<float>::hann, false);
+        std::vector<double> power(size / 2);
+        for (int start = static_cast<int>(rate); start + size <= sound.getNumSamples(); start += size / 2) {
+            std::vector<float> part(2 * size);
+            std::copy_n(sound.getReadPointer(0, start), size, part.begin());
+            window.multiplyWithWindowingTable(part.data(), size);
+            fft.performFrequencyOnlyForwardTransform(part.data());
+            for (std::size_t i = 0; i < power.size(); ++i) power[i] += static_cast<double>(part[i]) * part[i];
+        }
+        return power;
+    };
+    const auto dry = spectrumOf(noise);
+
+    struct Case {
+        const char* vowel;
+        double firstHz, secondHz;
+    };
+    constexpr Case cases[] = { { "oo", 311, 804 }, { "oh", 634, 1180 }, { "ah", 788, 1503 }, { "ee", 306, 2456 } };
+    for (int i = 0; i < 4; ++i) {
+        const float place = static_cast<float>(i) / 3.0f;
+        const auto holdVowel = [&](KELOAudioProcessor& plugin, double seconds) {
+            if (seconds > 0.0) return;
+            KELO_SHAPE_Store flat;
+            flat.push_segment({ 0.0f, place, 0.5f, 0.5f, 1.0f, place });
+            SG& voice = *plugin.fx_chain.Get_SG_containing("VOICE:");
+            voice.SG_LFO_SHAPE.assign(1, flat);
+            voice.Update_Morph();
+        };
+        const auto wet =
+            spectrumOf(play(noise, { { "Pulse", 0.0f }, { "Talk", 1.0f }, { "Vowel", place } }, holdVowel));
+        const auto gainAt = [&](double hz) {  // over a band of 50 Hz: noise is rough
+            const auto middle = static_cast<std::size_t>(hz * size / rate);
+            double out = 0.0, in = 0.0;
+            for (std::size_t bin = middle - 4; bin <= middle + 4; ++bin) out += wet[bin], in += dry[bin];
+            return 10.0 * std::log10(out / in);
+        };
+        double highest = -100.0, lowest = 100.0;
+        const auto& [vowel, firstHz, secondHz] = cases[i];
+        for (const double expectedHz : { firstHz, secondHz }) {
+            double peakHz = 0.0, peak = -100.0;
+            for (double hz = 0.75 * expectedHz; hz < 1.3 * expectedHz; hz += 6.0)
+                if (const double gain = gainAt(hz); gain > peak) peak = gain, peakHz = hz;
+            EXPECT_NEAR(peakHz, expectedHz, 0.1 * expectedHz) << vowel;
+            highest = std::max(highest, peak);
+        }
+        for (double hz = firstHz; hz < 2700.0; hz += 6.0) lowest = std::min(lowest, gainAt(hz));
+        EXPECT_GT(highest - lowest, 15.0) << vowel;
+    }
+}
+
+TEST_F(Listening, VowelIsPlayedWhereverTalkIs) {
+    const auto pad = makeTestSound(TestSound::pad, 2.5, rate);
+    for (const float talk : { 0.3f, 0.55f, 0.8f, 1.0f }) {
+        const auto low = settled(play(pad, { { "Talk", talk }, { "Vowel", 0.0f } })),
+                   high = settled(play(pad, { { "Talk", talk }, { "Vowel", 1.0f } }));
+        EXPECT_GT(differenceDb(low, high, rate), 1.0) << "TALK " << talk;
+    }
 }
 
 TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
