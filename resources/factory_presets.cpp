@@ -265,15 +265,15 @@ constexpr Row rows[] = {
     { "Pad Swell",      'C',  7, swell,     67, rise,    35, 20, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Trance",     'C',  7, trance,    67, sweep,   20, 50, sway,     0,   0, asleep,    0, off,       48, 100 },
     { "Pad Wide",       'C',  7, heart,      0, sweep,   25, 50, ping,    20,   0, duet,     70, off,       48, 100 },
-    { "Play Bees",      'H', 16, chop,      15, chatter, 35, 60, sway,    15,  45, duet,     70, singing,  57, 100 },
+    { "Play Bees",      'H', 16, chop,      10, chatter, 10, 60, sway,    15,  30, duet,     70, singing,  57, 100 },
     { "Play Bells",     'H',  7, toll,      40, hum,     10, 80, sway,     0,   0, top,      60, tone,     72, 100 },
-    { "Play Cello",     'H',  7, swell,     30, yawn,    45, 15, sway,     0,   5, deep,     60, singing12,64,  94 },
+    { "Play Cello",     'H',  7, swell,     15, yawn,    12, 15, sway,     0,   5, under,    100, singing12,64,  95 },
     { "Play Choir",     'H',  3, breath,     5, yawn,    15, 40, sway,     5,   0, duet,     80, singing,  57,  97 },
     { "Play Flute",     'H',  7, breath,    40, hum,     20, 70, sway,     0,   0, asleep,    0, tone,     81,  75 },
     { "Play Gong",      'H',  3, toll,      50, yawn,    40, 30, sway,     0,   0, asleep,    0, singing12,48, 100 },
     { "Play Guitar",    'H',  7, gallop,    38, sweep,   30, 50, sway,     0,  90, asleep,    0, singing,  52,  95 },
     { "Play Harp",      'H',  7, sixteen,   60, hum,     15, 60, scatter, 10,   0, asleep,    0, tone,     69,  96 },
-    { "Play Motor",     'H', 12, chop,      33, hum,     20, 20, sway,     0,  70, fifths,   60, tone12,   45,  94 },
+    { "Play Motor",     'H', 12, chop,      33, hum,     15, 20, sway,     0,   0, fifths,   60, tone12,   45,  94 },
     { "Play Organ",     'H',  7, heart,      0, hum,     10, 50, circle,  15,   0, top,      60, tone,     57,  77 },
     { "Play Reeds",     'H',  7, dotted,    20, answer,  60, 30, sway,     0,  60, asleep,    0, tone,     57,  94 },
     { "Play Robot",     'H',  7, chop,      28, talk,    32, 50, sway,     0,  10, asleep,    0, singing12,60,  92 },
@@ -358,8 +358,8 @@ FactoryPreset initialPreset() {
     for (auto& [key, shapes] : preset.curves) {
         // A vowel that leaps catches the limiter unawares: a flute would jump out for a moment.
         if (key == "VOICE")
-            shapes = drawAll({ glide({ 0.2f, 0.35f, 0.5f, 0.62f, 0.66f, 0.66f, 0.75f, 0.85f, 0.85f, 0.75f, 0.6f, 0.45f,
-                                       0.3f, 0.15f, 0.1f, 0.12f }),
+            shapes = drawAll({ glide({ 0.28f, 0.4f, 0.5f, 0.6f, 0.66f, 0.66f, 0.7f, 0.76f, 0.76f, 0.7f, 0.6f, 0.48f,
+                                       0.36f, 0.25f, 0.2f, 0.22f }),
                                spoken(words[chatter]), spoken(words[talk]),
                                repeated(8, { { 0.75f, 0.25f }, { 0.25f, 0.75f } }) });
         if (key == "SPACE") shapes = drawAll({ flat(8, 0.5f), swing, spaces[ping], spaces[scatter] });
