@@ -229,7 +229,7 @@ const Generator rows[] = {
       .way = { { 0.0f, 0.638f }, { 0.0625f, 0.638f }, { 0.125f, 0.7005f }, { 0.25f, 0.763f }, { 0.5f, 0.8255f },
                { 1.0f, 0.888f } },
       .fall = 1.0f },
-    // The ring and the melody beat faster than the limiter moves: while they are awake, the limit is 1 to 2 dB lower.
+    // The ring and the melody beat faster than the limiter moves: while they are awake, the limit is 1.2 dB lower.
     // The first value operation multiplies by ten times its other input, the second lets the lower one through.
     { .key = "SCALE", .level = 28, .index = 1, .kind = Kind::hidden, .label = "SCALE",
       .unit = unit::percent, .initial = 19 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
@@ -240,7 +240,7 @@ const Generator rows[] = {
     { .key = "LOWER", .level = 28, .index = 3, .kind = Kind::hidden, .label = "LOWER",
       .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "CLIMB", .level = 28, .index = 4, .kind = Kind::hidden, .label = "CLIMB",
-      .unit = unit::percent, .initial = 0.1f, .source = "PITCH", .way = { { 0.0f, 0.1f }, { 1.0f, 0.0973f } } },
+      .unit = unit::percent, .initial = 0.1f, .source = "PITCH", .way = { { 0.0f, 0.1f }, { 1.0f, 0.0984f } } },
     // WORD opens the mouth wider, up to 1.7 times, so that its first turn is heard at once. Value operation 19 of 47
     // multiplies by ten times its other input: MOUTH is half of TALK while WORD rests.
     { .key = "MOUTH", .level = 29, .index = 0, .kind = Kind::hidden, .label = "MOUTH",
