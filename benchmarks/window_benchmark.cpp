@@ -259,7 +259,7 @@ void presetStep(benchmark::State& state) {
     test::pumpMessages();
     std::vector<CommandRecord> sent;
     for (int i = 0; auto _ : state) {
-        auto& selector = *dynamic_cast<KELO_SG_SELECTOR*>(strip.panel.getChildComponent(0));
+        auto& selector = *dynamic_cast<PresetSelector*>(strip.panel.getChildComponent(0));
         selector.handleCommandMessage(i++ % 1000 < 500 ? EditorCommand::next : EditorCommand::previous);
         test::pumpMessages();
         strip.panel.fill_all_posts(sent);

@@ -14,7 +14,7 @@ namespace tovex {
 
 KELO_GUI_PRESET::KELO_GUI_PRESET(EditorContext& window)
     : context(window),
-      presetSelector(window, EditorCommand::presetSelector, SelectorMode::presets),
+      presetSelector(window.prompts, EditorCommand::presetSelector),
       settingsPanel(window),
       ticks([this](float seconds) { frame(seconds); }) {
     setOpaque(true);

@@ -10,10 +10,10 @@
 #include "gui/presets/lock_button.h"
 #include "gui/presets/preset_jobs.h"
 #include "gui/presets/preset_list.h"
+#include "gui/presets/preset_selector.h"
 #include "gui/widgets/help_panel.h"
 #include "gui/widgets/level_meter.h"
 #include "gui/widgets/plus_button.h"
-#include "gui/widgets/selector.h"
 #include "gui/widgets/settings_panel.h"
 #include "gui/widgets/thumbnail.h"
 #include "gui/window/animation.h"
@@ -172,7 +172,7 @@ private:
     void paintStar(juce::Graphics& g) const;
 
     EditorContext& context;
-    KELO_SG_SELECTOR presetSelector;
+    PresetSelector presetSelector;
     KELO_VUMETER inputMeter{ KELO_VUMETER::input }, outputMeter{ KELO_VUMETER::output };
     KELO_PREFERENCE_SHOW settingsButton;
     KELO_SETTINGS settingsPanel;

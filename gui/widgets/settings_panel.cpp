@@ -75,7 +75,7 @@ KELO_SETTINGS::KELO_SETTINGS(EditorContext& window)
     for (int i = 0; i < Preference::count; ++i) {
         const auto index = static_cast<std::size_t>(i);
         auto& option = options[index];
-        option = std::make_unique<KELO_SG_SELECTOR>(context, i, SelectorMode::toggle);
+        option = std::make_unique<ToggleSelector>(i);
         option->add_selection(optionRows[index].label);
         option->helpIndex = i;
         option->state = context.preferences[index];

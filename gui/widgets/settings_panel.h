@@ -17,7 +17,7 @@ public:
     void resized() override;
     void handleCommandMessage(int command) override;
 
-    std::array<std::unique_ptr<KELO_SG_SELECTOR>, Preference::count> options;
+    std::array<std::unique_ptr<ToggleSelector>, Preference::count> options;
 
 private:
     void send(int index, bool on, const juce::String& folder = {});

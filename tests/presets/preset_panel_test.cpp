@@ -85,7 +85,7 @@ struct Instance {
         throw std::runtime_error("no Talk");
     }
     float talk() { return talkControl().getValue(); }
-    KELO_SG_SELECTOR& selector() { return dynamic_cast<KELO_SG_SELECTOR&>(*panel.getChildComponent(0)); }
+    PresetSelector& selector() { return dynamic_cast<PresetSelector&>(*panel.getChildComponent(0)); }
     juce::String shown() {
         selector().createComponentSnapshot(selector().getLocalBounds());  // the name is found while painting
         return selector().shownName;

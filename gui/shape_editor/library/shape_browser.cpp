@@ -64,7 +64,7 @@ private:
 };
 
 KELO_SG_EDITOR_LOAD::KELO_SG_EDITOR_LOAD(EditorContext& window)
-    : context(window), sortSelector(window, EditorCommand::browserSort, SelectorMode::list) {
+    : context(window), sortSelector(window.prompts, EditorCommand::browserSort) {
     setOpaque(true);
     for (const char* const order : { "NEWEST", "OLDEST", "FAVORITE", "LESS SHAPES", "MORE SHAPES" })
         sortSelector.add_selection(order);

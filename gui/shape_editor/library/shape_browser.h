@@ -68,7 +68,7 @@ private:
     EditorContext& context;
     const SG* sg = nullptr;
     ShapeStrip strip;
-    KELO_SG_SELECTOR sortSelector;
+    ListSelector sortSelector;
     KELO_SG_SELECTOR_ARROW previousPage, nextPage;
     KELO_SG_EDITOR_CLOSE closeButton;
 

@@ -1,6 +1,6 @@
 // Steps, throws of the die and names in the preset selector.
 
-#include "gui/widgets/selector.h"
+#include "gui/presets/preset_selector.h"
 #include "gui/window/editor_command.h"
 #include "tests/support/window_rig.h"
 
@@ -78,7 +78,7 @@ TEST(PresetSteps, FindTheNameThatIsMeant) {
 TEST(PresetSelector, PassesOnWhatItsPanelDecides) {
     test::WindowRig rig;
     test::Listener panel;
-    KELO_SG_SELECTOR selector(rig.context, EditorCommand::presetSelector, SelectorMode::presets);
+    PresetSelector selector(rig.prompts, EditorCommand::presetSelector);
     panel.addAndMakeVisible(selector);
     selector.setSize(200, 24);
 

@@ -1,0 +1,206 @@
+#include "gui/presets/preset_selector.h"
+
+#include "gui/window/editor_command.h"
+#include "gui/window/look.h"
+
+namespace tovex {
+
+/// Where a name is typed. Leaving it in any way but Return changes nothing.
+class PresetSelector::mylabel : public juce::Label {
+public:
+    explicit mylabel(PresetSelector& owner) : Label("saveasfile"), selector(owner) {
+        setEditable(false, true, true);
+        setJustificationType(juce::Justification::centred);
+        setColour(backgroundColourId, panelColour::screen);
+        setColour(textWhenEditingColourId, juce::Colours::white);
+        setColour(outlineWhenEditingColourId, juce::Colours::transparentBlack);
+    }
+
+    void textEditorReturnKeyPressed(juce::TextEditor& typed) override {
+        enteredText = typed.getText();
+        selector.postCommandMessage(EditorCommand::nameTyped);
+    }
+    void editorAboutToBeHidden(juce::TextEditor*) override { setVisible(false); }
+
+    juce::TextEditor* createEditorComponent() override {
+        struct AnyScript : juce::TextEditor::InputFilter {
+            juce::String filterNewText(juce::TextEditor&, const juce::String& typed) override {
+                learnLettersOf(typed);
+                return typed;
+            }
+        };
+        auto* const field = Label::createEditorComponent();
+        field->setInputFilter(new AnyScript, true);
+        return field;
+    }
+
+    juce::String enteredText;
+
+private:
+    PresetSelector& selector;
+};
+
+PresetSelector::PresetSelector(UserPrompts& questions, int ownId)
+    : KELO_SG_SELECTOR(ownId),
+      prompts(questions),
+      nameLabel(std::make_unique<mylabel>(*this)),
+      randomWalk(juce::Random::getSystemRandom().nextInt64()) {
+    nextArrow.isNext = true;
+    diceButton.kind = KELO_SG_SELECTOR_ARROW::die;
+    diceButton.helpIndex = 27;
+    previousArrow.helpIndex = 28;
+    nextArrow.helpIndex = 29;
+    for (auto* const button : { &previousArrow, &nextArrow, &diceButton }) addAndMakeVisible(button);
+    addChildComponent(*nameLabel);
+}
+
+PresetSelector::~PresetSelector() = default;
+
+// ------------------------------------------------------------------------------------------------ choosing
+
+void PresetSelector::mouseDown(const juce::MouseEvent& press) {
+    if (press.x > getWidth() / 4) show_preset_menu();  // the arrows are left of it
+}
+
+void PresetSelector::handleCommandMessage(int command) {
+    const PresetPlace here = place();
+    const auto orRefresh = [&](int whenEmpty, auto&& step) {
+        if (items.isEmpty())
+            tellParent(*this, whenEmpty);
+        else
+            move(step());
+    };
+    switch (command) {
+        case EditorCommand::previous:
+            return orRefresh(EditorCommand::previousOfEmpty, [&] { return steppedPreset(items, packs, here, false); });
+        case EditorCommand::next:
+            return orRefresh(EditorCommand::nextOfEmpty, [&] { return steppedPreset(items, packs, here, true); });
+        case EditorCommand::random:
+        case EditorCommand::randomBack:
+            return orRefresh(EditorCommand::randomOfEmpty, [&] {
+                return randomPreset(items, packs, here, randomWalk, command == EditorCommand::random);
+            });
+        case EditorCommand::nameTyped:
+            nameEntered = true;
+            return User_entered_Text(nameLabel->enteredText);
+        default:
+            if (command >= EditorCommand::lockOff && command <= EditorCommand::lock3) tellParent(*this, command);
+    }
+}
+
+void PresetSelector::move(std::optional<PresetPlace> next) {
+    if (!next) return;
+    setPlace(*next);
+    choose();
+}
+
+void PresetSelector::setPlace(PresetPlace shown) {
+    selected = shown.selected;
+    menuCode = shown.code;
+    sectionDirty = true;
+}
+
+// ------------------------------------------------------------------------------------------------ names
+
+juce::String PresetSelector::get_preset_section() {
+    if (!std::exchange(sectionDirty, false)) return sectionName;
+    const int section = place().section(), pack = section - PresetPlace::firstPack;
+    sectionIsPack = pack >= 0 && pack < static_cast<int>(packs.size());
+    if (sectionIsPack)
+        sectionName = packs[static_cast<std::size_t>(pack)]->name;
+    else if (section <= 2)
+        sectionName = std::array{ "All Presets", "User", "Favorites" }[static_cast<std::size_t>(section)];
+    return sectionName;  // a category keeps the name that the menu gave it
+}
+
+juce::String PresetSelector::get_Current_Selected_char() const {
+    if (items.isEmpty() || selected < 0) return fallbackName;
+    return presetPath(items[selected]);
+}
+
+void PresetSelector::set_current_selection_from_preset_name(const juce::String& name) {
+    if (items.isEmpty()) {
+        fallbackName = name;
+    } else if (const int found = findPreset(items, name); found >= 0) {
+        selected = found;
+        nameEntered = false;
+    }
+    repaint();
+}
+
+void PresetSelector::show_preset_menu() {
+    tellParent(*this, EditorCommand::openPresetMenu);
+}
+
+void PresetSelector::Set_Edit_Name_For_Save() {
+    const auto keys = juce::ModifierKeys::getCurrentModifiersRealtime();
+    if (keys.isAltDown()) return tellParent(*this, EditorCommand::exportPreset);
+    if (keys.isShiftDown()) return tellParent(*this, EditorCommand::deletePreset);
+    nameEntered = false;
+    nameLabel->setFont(editorFont(FontRole::menu, 0.6f * static_cast<float>(getHeight())));
+    nameLabel->setText(get_Current_Selected_char().fromLastOccurrenceOf("/", false, false), juce::dontSendNotification);
+    nameLabel->setVisible(true);
+    nameLabel->toFront(false);
+    nameLabel->showEditor();
+    repaint();
+}
+
+void PresetSelector::User_entered_Text(const juce::String& text) {
+    enteredName = text.removeCharacters("\\/:*?|<>\"").trim();
+    if (enteredName.isEmpty())  // while this still has the keyboard: the next Return is for the box
+        prompts.inform(*this, "Preset Name too Short", "Preset Name is too short. Please enter at least 1 character.");
+    nameLabel->hideEditor(true);
+    nameLabel->setVisible(false);
+    repaint();
+    if (enteredName.isNotEmpty()) tellParent(*this, EditorCommand::savePreset);
+}
+
+// ------------------------------------------------------------------------------------------------ layout and painting
+
+void PresetSelector::resized() {
+    const auto at = [height = getHeight()](double heights) { return juce::roundToInt(heights * height); };
+    diceButton.setBounds(at(0.2), at(0.2), at(0.6), at(0.6));
+    previousArrow.setBounds(at(0.84), at(0.16), at(0.52), at(0.68));
+    nextArrow.setBounds(at(1.36), at(0.16), at(0.52), at(0.68));
+    nameLabel->setBounds(getLocalBounds().reduced(2));
+}
+
+void PresetSelector::paint(juce::Graphics& g) {
+    if (getLocalBounds().isEmpty()) return;
+    const float height = static_cast<float>(getHeight());
+    g.fillAll(panelColour::ground);
+    g.setGradientFill(juce::ColourGradient::vertical(juce::Colours::black.withAlpha(0.94f), 0.0f,
+                                                     juce::Colours::transparentBlack, height / 2.0f));
+    g.fillRect(getLocalBounds());
+
+    shownName = selected >= 0 && !items.isEmpty() ? presetName(items[std::min(selected, items.size() - 1)])
+                : fallbackName.isNotEmpty()       ? presetName(fallbackName)
+                                                  : juce::String("INIT");
+    const auto text = withStars(shownName);
+    const bool isCalledByMidi = shownName.startsWithChar('=');
+    g.setColour(juce::Colour(isCalledByMidi ? 0xffffc355 : 0xffcccccc));
+    const int arrows = std::max(getWidth() / 5, nextArrow.getRight());
+    const auto room = getLocalBounds().withTrimmedLeft(arrows).withTrimmedRight(getHeight() / 5);
+    constexpr float smallest = 0.72f;  // longer names end in dots rather than in letters that nobody can read
+    const juce::Font font = editorFont(FontRole::menu, 0.6f * height);
+    const float fitting = static_cast<float>(room.getWidth()) / std::max(1.0f, widthOf(text, font));
+    g.setFont(font.withHeight(font.getHeight() * std::clamp(fitting, smallest, 1.0f)));
+    g.drawText(text, room, juce::Justification::centred);
+
+    g.setColour(juce::Colours::white.withAlpha(0.07f));
+    g.drawRect(getLocalBounds(), 2);
+}
+
+void PresetSelector::paintOverChildren(juce::Graphics& g) {
+    if (!nameLabel->isBeingEdited() || nameEntered) return;
+    const auto room = nameLabel->getBounds().reduced(4, 0);
+    const juce::Font font = editorFont(FontRole::large, 0.61f * static_cast<float>(room.getHeight()));
+    const juce::String hint = "ENTER PRESET NAME";
+    const auto typed = static_cast<float>(nameLabel->getCurrentTextEditor()->getTextWidth());
+    if (typed + widthOf(hint, font) > static_cast<float>(room.getWidth())) return;
+    g.setColour(juce::Colours::white.withAlpha(0.4f));
+    g.setFont(font);
+    g.drawText(hint, room, juce::Justification::centredRight);
+}
+
+}  // namespace tovex
