@@ -14,8 +14,7 @@ enum Control { gainControl = 5, gainOnly = 7 };
 class QV_Cpx final : public ModuleEffect {
 public:
     explicit QV_Cpx(double sampleRate)
-        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, { .isMeasuring = true },
-                       sampleRate) {
+        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, sampleRate) {
         setGlide(sampleRate);
     }
 

@@ -12,8 +12,7 @@ constexpr int type = 63, levelControl = 4;
 class QV_DiodeClipper final : public ModuleEffect {
 public:
     explicit QV_DiodeClipper(double sampleRate)
-        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, { .lateSamples = 5 }, sampleRate) {
-    }
+        : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, sampleRate) {}
 
 private:
     void makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept override {

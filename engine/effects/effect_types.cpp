@@ -128,7 +128,7 @@ bool EffectType::hasEffect() const noexcept {
 std::unique_ptr<EffectObject> EffectType::makeEffect(double sampleRate) const {
     if (make != nullptr) return make(sampleRate);
     const kqv::pi::ModuleRow* const module = kqv::pi::findModule(type);
-    return module != nullptr ? makeModuleEffect(*module, parameters, sampleRate) : nullptr;
+    return module != nullptr ? std::make_unique<ModuleEffect>(*module, parameters, sampleRate) : nullptr;
 }
 
 std::span<const EffectType> effectTypes() noexcept {

@@ -1,5 +1,5 @@
 // The catalogue: what can stand in a slot, and which controls it has. Slots, menus and presets walk these rows and name
-// no effect. A new effect is one row here, and one row for each of its parameters in effect_parameters.h.
+// no effect. The README says what a new effect takes.
 #pragma once
 
 #include "engine/effects/effect_object.h"
@@ -63,10 +63,10 @@ struct EffectType {
 /// The types that an effect can be chosen from, in the order of the menu.
 std::span<const EffectType> effectTypes() noexcept;
 
-/// The row of a type. Types 21..59 are reserved and share a row without an effect; null outside 0..91.
+/// The row of a type. Types 21..59 are reserved and share a row without an effect; null for numbers that no type has.
 const EffectType* findEffectType(int type) noexcept;
 
-/// Appends the name of a type, nothing outside 0..91.
+/// Appends the name of a type, nothing for an unknown one.
 void _GET_FX_NAME(juce::String& text, int type);
 
 /// Gives a generator what the type says of its parameter `index`: name, look, unit, initial value and place. An index

@@ -3,44 +3,9 @@
 #include <algorithm>
 
 namespace tovex {
-namespace {
 
-struct TypeNeeds {
-    int type;
-    ModuleNeeds needs;
-};
-
-constexpr int freezeSwitches[] = { 0, 2, 4, 6 };
-
-constexpr TypeNeeds typeNeeds[] = {
-    { 64, { .isMeasuring = true, .lateSamples = 4 } },  // distortions whose gain follows the level
-    { 66, { .isMeasuring = true, .lateSamples = 8 } },
-    { 65, { .lateSamples = 1, .fineSwitch = 2, .fineSamples = 5 } },  // all-pass distortion
-    { 69, { .lateSamples = 4 } },                                     // simple distortion
-    { 81, { .lateSamples = 4 } },                                     // pitch shifter, where it doesn't transpose
-    { 84, { .lateSamples = 4 } },                                     // squeezer
-    { 86, { .isMeasuring = true } },                                  // wahs
-    { 87, { .isMeasuring = true } },
-    { 62, { .runsWhileDry = true } },                        // delay
-    { 71, { .runsWhileDry = true } },                        // flanger and chorus
-    { 72, { .runsWhileDry = true, .entersSoftly = true } },  // reverb
-    { 73, { .runsWhileDry = true } },                        // frequency shifter
-    { 74, { .runsWhileDry = true } },                        // harmonic tremolo
-    { 75, { .runsWhileDry = true } },                        // tuned comb
-    { 79, { .runsWhileDry = true } },                        // phasers
-    { 80, { .runsWhileDry = true, .entersSoftly = true } },
-    { 82, { .runsWhileDry = true } },
-    { 85, { .runsWhileDry = true } },                                                 // tremolo
-    { 88, { .runsWhileDry = true, .isCleared = true, .entersSoftly = true } },        // plate reverb
-    { 89, { .runsWhileDry = true, .exactSwitches = freezeSwitches, .gain = 2.0f } },  // spectral freeze
-    { 90, { .runsWhileDry = true } },                                                 // velvet freeze
-};
-
-}  // namespace
-
-ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,
-                           const ModuleNeeds& newNeeds, double sampleRate)
-    : needs(newNeeds), module(row.make) {
+ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls, double sampleRate)
+    : needs(row.needs), module(row.make) {
     const auto indexOf = [&](Role role) {
         return static_cast<int>(std::ranges::find(controls, role, &EffectParameter::role) - controls.begin());
     };
@@ -116,13 +81,6 @@ void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) no
     if (needs.gain == 1.0f) return;
     for (float* side : out)
         for (int i = 0; i < audio.n; ++i) side[i] *= needs.gain;
-}
-
-std::unique_ptr<EffectObject> makeModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,
-                                               double sampleRate) {
-    const auto found = std::ranges::find(typeNeeds, row.type, &TypeNeeds::type);
-    const ModuleNeeds needs = found != std::end(typeNeeds) ? found->needs : ModuleNeeds{};
-    return std::make_unique<ModuleEffect>(row, controls, needs, sampleRate);
 }
 
 }  // namespace tovex

@@ -7,27 +7,13 @@
 #include "engine/effects/module_runner.h"
 #include "engine/modules/module_list.h"
 
-#include <memory>
 #include <span>
 
 namespace tovex {
 
-/// What a type needs beyond the common frame.
-struct ModuleNeeds {
-    bool runsWhileDry = false;             // its tail, its sweep or its voices go on while Dry/Wet rests at 0
-    bool isMeasuring = false;              // goes on measuring while nobody hears it, so its controls still count
-    bool isCleared = false;                // the slot's Clear_Buffers reaches the module
-    bool entersSoftly = false;             // begins empty: a sound that set in at once there would click in its echoes
-    std::span<const int> exactSwitches{};  // controls that act at the very sample where they rise, not once a slice
-    float gain = 1.0f;                     // of the module's output
-    int lateSamples = 0;                   // how much later than its input it sounds
-    int fineSwitch = -1, fineSamples = 0;  // the same while this switch is on
-};
-
 class ModuleEffect : public EffectObject {
 public:
-    ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls, const ModuleNeeds& newNeeds,
-                 double sampleRate);
+    ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls, double sampleRate);
 
     void set_Samplerate(double newSampleRate) override { module.set_Samplerate(newSampleRate); }
     void Clear_Buffers() noexcept override {
@@ -51,12 +37,9 @@ private:
     /// The first sample behind `begin` where one of the exact switches rises, or the slice's end.
     int nextCut(const SlotInputs& inputs, int begin, int n) const noexcept;
 
-    const ModuleNeeds needs;
+    const kqv::pi::ModuleNeeds needs;
     int dryWet = 0, on = 0, parameterCount = 0;  // a slot may have more controls than its module, and fewer
     ModuleRunner module;
 };
-
-std::unique_ptr<EffectObject> makeModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls,
-                                               double sampleRate);
 
 }  // namespace tovex

@@ -1,5 +1,4 @@
-// The effect modules that exist. The catalogue of effects, value texts, tests and benchmarks walk these rows: a new
-// module is one row here.
+// The effect modules that exist. The catalogue of effects, value texts, tests and benchmarks walk these rows.
 #pragma once
 
 #include "engine/dsp/framework/module.h"
@@ -9,10 +8,23 @@
 
 namespace kqv::pi {
 
+/// What a module needs of the slot that runs it, beyond the common frame.
+struct ModuleNeeds {
+    bool runsWhileDry = false;             // its tail, its sweep or its voices go on while Dry/Wet rests at 0
+    bool isMeasuring = false;              // goes on measuring while it isn't heard, so its controls still count
+    bool isCleared = false;                // the slot's Clear_Buffers reaches the module
+    bool entersSoftly = false;             // begins empty: a sound that set in at once there would click in its echoes
+    std::span<const int> exactSwitches{};  // controls that act at the very sample where they rise, not once a slice
+    float gain = 1.0f;                     // of the module's output
+    int lateSamples = 0;                   // how much later than its input it sounds
+    int fineSwitch = -1, fineSamples = 0;  // the same while this switch is on
+};
+
 struct ModuleRow {
     int type;  // of the effect that the module is heard in
     std::unique_ptr<piapi::PluginInterface> (*make)(piapi::HostInterface&);
     std::unique_ptr<piapi::PluginDescInterface> (*describe)();
+    ModuleNeeds needs = {};
 };
 
 std::span<const ModuleRow> moduleList() noexcept;

@@ -1,3 +1,4 @@
+#include "engine/modules/module_list.h"
 #include "engine/shapes/sg.h"
 #include "tests/effects/acting_controls.h"
 #include "tests/effects/sound.h"
@@ -9,6 +10,20 @@ namespace tovex {
 namespace {
 
 using namespace test;
+
+TEST(ModuleList, HasAllRowsOfEachModule) {
+    for (const kqv::pi::ModuleRow& module : kqv::pi::moduleList()) {
+        const std::string name = module.describe()->get_info().unique_id + ", type " + std::to_string(module.type);
+        const EffectType* const type = findEffectType(module.type);
+        if (type == nullptr) {
+            ADD_FAILURE() << name << ": its row in effect_types.cpp is missing";
+            continue;
+        }
+        for (const auto& [role, control] : { std::pair(Role::dryWet, "Dry/Wet"), { Role::on, "On" } })
+            EXPECT_EQ(std::ranges::count(type->parameters, role, &EffectParameter::role), 1)
+                << name << ": its controls in effect_parameters.h need one row with the role of " << control;
+    }
+}
 
 class Catalogue : public testing::TestWithParam<int> {
 protected:
@@ -22,7 +37,8 @@ protected:
 
 TEST_P(Catalogue, GivesWhatItsTypeDoes) {
     const bool hasNoEffect = type.type == 14 || (type.type >= 17 && type.type < 60);
-    ASSERT_EQ(type.hasEffect(), !hasNoEffect);
+    ASSERT_EQ(type.hasEffect(), !hasNoEffect)
+        << "a module needs its row in module_list.cpp, any other effect a function in effect_types.cpp that makes it";
     if (hasNoEffect) return;
     EffectPlayer player(type.type);
     player.sources.assign(type.parameters.size(), &curve);

@@ -83,10 +83,10 @@ public:
     std::unique_ptr<EffectObject> effect;
 };
 
-std::unique_ptr<EffectObject> makeProbe(const ModuleNeeds& needs = {}) {
+std::unique_ptr<EffectObject> makeProbe(const kqv::pi::ModuleNeeds& needs = {}) {
     Probe::lengths.clear();
     Probe::loudest = 0.0f;
-    constexpr kqv::pi::ModuleRow row{
+    const kqv::pi::ModuleRow row{
         0,
         [](kqv::piapi::HostInterface&) -> std::unique_ptr<kqv::piapi::PluginInterface> {
             return std::make_unique<Probe>();
@@ -94,8 +94,9 @@ std::unique_ptr<EffectObject> makeProbe(const ModuleNeeds& needs = {}) {
         []() -> std::unique_ptr<kqv::piapi::PluginDescInterface> {
             return std::make_unique<kqv::pi::psh1::PitchShift1Desc>();
         },
+        needs,
     };
-    return std::make_unique<ModuleEffect>(row, controls, needs, 48000.0);
+    return std::make_unique<ModuleEffect>(row, controls, 48000.0);
 }
 
 TEST(ModuleEffect, TellsTheModuleWhatHasMoved) {

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <functional>
+#include <stdexcept>
+#include <string>
 #include <string_view>
 
 namespace tovex::test {
@@ -34,7 +36,7 @@ inline float largestStep(std::span<const float> samples) {
 class EffectPlayer : public SliceHost {
 public:
     explicit EffectPlayer(int type, double sampleRate = 48000.0)
-        : row(*findEffectType(type)), effect(row.makeEffect(sampleRate)), rate(sampleRate) {
+        : row(rowOfType(type)), effect(row.makeEffect(sampleRate)), rate(sampleRate) {
         for (const EffectParameter& parameter : row.parameters) values.push_back(parameter.initial);
         pairs.resize(values.size());
     }
@@ -82,6 +84,12 @@ public:
     std::vector<SG*> sources;  // the generator that feeds each control, if any does
 
 private:
+    static const EffectType& rowOfType(int type) {
+        const EffectType* const found = findEffectType(type);
+        if (found == nullptr) throw std::invalid_argument("effect_types.cpp has no row for " + std::to_string(type));
+        return *found;
+    }
+
     std::vector<float> values;  // one for each control
     std::vector<ParamPair> pairs;
     double rate;
