@@ -13,24 +13,6 @@
 namespace tovex {
 namespace {
 
-constexpr std::pair<int, ShapeFunction> functionsByCommand[] = {
-    { EditorCommand::smooth, ShapeFunction::smooth },
-    { EditorCommand::doubled, ShapeFunction::doubled },
-    { EditorCommand::doubledRight, ShapeFunction::doubled },
-    { EditorCommand::normalize, ShapeFunction::normalize },
-    { EditorCommand::mirror, ShapeFunction::mirror },
-    { EditorCommand::flipHorizontal, ShapeFunction::flipHorizontal },
-    { EditorCommand::flipVertical, ShapeFunction::flipVertical },
-    { EditorCommand::randomOrder, ShapeFunction::randomOrder },
-    { EditorCommand::randomCurve, ShapeFunction::randomCurve },
-    { EditorCommand::randomSequence, ShapeFunction::randomSequence },
-    { EditorCommand::randomize, ShapeFunction::randomize },
-    { EditorCommand::rollLeft, ShapeFunction::rollLeft },
-    { EditorCommand::rollRight, ShapeFunction::rollRight },
-    { EditorCommand::chop, ShapeFunction::chopOnGrid },
-    { EditorCommand::simplify, ShapeFunction::simplify },
-};
-
 constexpr std::pair<int, int> modesByCommand[] = {
     { EditorCommand::pointEditor, PencilMode::point },    { EditorCommand::linePencil, PencilMode::line },
     { EditorCommand::stepPencil, PencilMode::step },      { EditorCommand::decayPencil, PencilMode::decay },
@@ -45,9 +27,7 @@ constexpr std::size_t mostShapes = SG::maxShapes;
 void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
     using C = EditorCommand;
     CurveTools& tools = CURVE_GL->tools;
-    if (const auto* const found = std::ranges::find(functionsByCommand, command, &std::pair<int, ShapeFunction>::first);
-        found != std::end(functionsByCommand))
-        return apply(found->second);
+    if (const auto function = findToolCommand(command).function) return apply(*function);
     if (std::ranges::find(modesByCommand, command, &std::pair<int, int>::first) != std::end(modesByCommand))
         return setMode(command);
 
@@ -78,8 +58,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::buttonLeft:
             return CURVE_GL->previewFunctions(command != C::buttonLeft);
         case C::captionChanged:
-            CURVE_GL->hoverFunction(PROPS->hovered_function);
-            return;
+            return CURVE_GL->showCaption(PROPS->captionOfHovered());
         case C::copy:
             return copy();
         case C::paste:

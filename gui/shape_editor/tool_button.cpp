@@ -2,11 +2,14 @@
 
 #include "gui/window/look.h"
 
+#include <algorithm>
+
 namespace tovex {
 namespace {
 
 using C = EditorCommand;
 using B = ToolButton;
+using F = ShapeFunction;
 using juce::Justification;
 
 #if JUCE_MAC
@@ -16,10 +19,8 @@ constexpr char lineKey[] = "(CTRL)";
 #endif
 constexpr char onScreen[] = "(RIGHTCLICK on screen)", gridHint[] = "Left=Down / Right=Up / Shift=fine";
 
-}  // namespace
-
 // clang-format off
-const std::array<ToolButton, toolButtonCount> toolButtons{ {
+constexpr ToolButton rows[] = {
     { B::tool, { C::pointEditor }, { icon::points, "Points" }, { 2, 0.25f, 0.5f }, "POINT EDITOR", onScreen },
     { B::tool, { C::linePencil }, { icon::line }, { 2, 0.75f, 0.25f }, "LINE PENCIL", lineKey },
     { B::tool, { C::stepPencil }, { icon::steps }, { 3, 0.75f, 0.25f }, "STEP PENCIL", "(ALT)" },
@@ -33,28 +34,49 @@ const std::array<ToolButton, toolButtonCount> toolButtons{ {
     { B::steps, { C::gridYDown, C::gridYUp }, { icon::rows }, { 1, 0.625f, 0.375f }, "SNAP GRID Y", gridHint },
     { B::cycle, { C::morphOff }, {}, {}, "MORPH MODE", "(Off / Smooth / Linear)" },  // stands above the others
 
-    { B::function, { C::randomOrder }, { .sketch = B::die1 }, { 8, 0.75f, 0.25f }, "RANDOM RE-ORDER", "(STEP RANDOM KEEP)" },
-    { B::function, { C::randomCurve }, { .sketch = B::die2 }, { 7, 0.75f, 0.25f }, "RANDOM CURVE", "(STEP RANDOM FEW)" },
-    { B::function, { C::randomSequence }, { .sketch = B::die3 }, { 6, 0.75f, 0.25f }, "RANDOM SEQUENCE", "(STEP RANDOM MORE)" },
-    { B::function, { C::randomize }, { .sketch = B::die4 }, { 5, 0.75f, 0.25f }, "RANDOMIZE", "(STEP RANDOM FULL)" },
-    { B::function, { C::smooth }, { icon::smooth }, { 5, 0.0f, 0.25f }, "SMOOTH" },
-    { B::function, { C::normalize }, { icon::normalize }, { 5, 0.25f, 0.25f }, "NORMALIZE" },
-    { B::function, { C::doubled, C::doubledRight }, { icon::doubled }, { 6, 0.0f, 0.25f }, "DOUBLE" },
-    { B::function, { C::mirror }, { icon::mirror }, { 6, 0.25f, 0.25f }, "MIRROR" },
-    { B::function, { C::simplify, 0, C::chop, C::simplifyMorphs }, { .sketch = B::simplify }, { 7, 0.5f, 0.25f }, "SIMPLIFY / ALT=ALL", "SHIFT=CHOP ON GRID X" },
-    { B::function, { C::optimizeMorphs }, { .sketch = B::optimize }, { 8, 0.5f, 0.25f }, "OPTIMIZE MORPHS", "SHIFT=GRID / ALT=ALL POINTS" },
-    { B::function, { C::rollLeft }, { icon::rollLeft }, { 7, 0.0f, 0.25f }, "ROLL POINTS LEFT", "SHIFT=ROLL ON GRID" },
-    { B::function, { C::rollRight }, { icon::rollRight }, { 7, 0.25f, 0.25f }, "ROLL POINTS RIGHT", "SHIFT=ROLL ON GRID" },
-    { B::function, { C::flipVertical }, { icon::flipDown }, { 5, 0.5f, 0.25f }, "FLIP VERTICAL" },
-    { B::function, { C::flipHorizontal }, { icon::flipAcross }, { 6, 0.5f, 0.25f }, "FLIP HORIZONTAL" },
-    { B::function, { C::copy }, { icon::copy }, { 8, 0.0f, 0.25f }, "COPY" },
-    { B::function, { C::paste }, { icon::paste }, { 8, 0.25f, 0.25f }, "PASTE", "(can paste from other ZARN)" },
-    { B::function, { C::openBrowser }, { icon::load, "Load" }, { 9, 0.0f, 0.5f }, "LOAD MORPH" },
-    { B::function, { C::saveMorph }, { icon::save, "Save" }, { 9, 0.5f, 0.5f }, "SAVE MORPH" },
-    { B::function, { C::undo }, { icon::undo, "Undo" }, { 0, 0.0f, 0.375f }, "UNDO" },
-    { B::function, { C::redo }, { icon::redo, "Redo" }, { 0, 0.625f, 0.375f }, "REDO" },
-} };
+    { B::function, { { C::randomOrder, F::randomOrder } }, { .sketch = B::die1 }, { 8, 0.75f, 0.25f }, "RANDOM RE-ORDER", "(STEP RANDOM KEEP)", { .withPencil = "STEP RANDOM KEEP" } },
+    { B::function, { { C::randomCurve, F::randomCurve } }, { .sketch = B::die2 }, { 7, 0.75f, 0.25f }, "RANDOM CURVE", "(STEP RANDOM FEW)", { .withPencil = "STEP RANDOM FEW" } },
+    { B::function, { { C::randomSequence, F::randomSequence } }, { .sketch = B::die3 }, { 6, 0.75f, 0.25f }, "RANDOM SEQUENCE", "(STEP RANDOM MORE)", { .withPencil = "STEP RANDOM MORE" } },
+    { B::function, { { C::randomize, F::randomize } }, { .sketch = B::die4 }, { 5, 0.75f, 0.25f }, "RANDOMIZE", "(STEP RANDOM FULL)", { .withPencil = "STEP RANDOM FULL" } },
+    { B::function, { { C::smooth, F::smooth } }, { icon::smooth }, { 5, 0.0f, 0.25f }, "SMOOTH" },
+    { B::function, { { C::normalize, F::normalize } }, { icon::normalize }, { 5, 0.25f, 0.25f }, "NORMALIZE" },
+    { B::function, { { C::doubled, F::doubled }, { C::doubledRight, F::doubled } }, { icon::doubled }, { 6, 0.0f, 0.25f }, "DOUBLE" },
+    { B::function, { { C::mirror, F::mirror } }, { icon::mirror }, { 6, 0.25f, 0.25f }, "MIRROR" },
+    { B::function, { { C::simplify, F::simplify }, 0, { C::chop, F::chopOnGrid }, { C::simplifyMorphs, B::editorOnAll } }, { .sketch = B::simplify }, { 7, 0.5f, 0.25f }, "SIMPLIFY / ALT=ALL", "SHIFT=CHOP ON GRID X", { .withShift = "CHOP ON GRID" } },
+    { B::function, { { C::optimizeMorphs, B::editorOnAll } }, { .sketch = B::optimize }, { 8, 0.5f, 0.25f }, "OPTIMIZE MORPHS", "SHIFT=GRID / ALT=ALL POINTS", { .withShift = "CHOP ALL ON GRID" } },
+    { B::function, { { C::rollLeft, F::rollLeft } }, { icon::rollLeft }, { 7, 0.0f, 0.25f }, "ROLL POINTS LEFT", "SHIFT=ROLL ON GRID", { .withShift = "ROLL ON GRID LEFT" } },
+    { B::function, { { C::rollRight, F::rollRight } }, { icon::rollRight }, { 7, 0.25f, 0.25f }, "ROLL POINTS RIGHT", "SHIFT=ROLL ON GRID", { .withShift = "ROLL ON GRID RIGHT" } },
+    { B::function, { { C::flipVertical, F::flipVertical } }, { icon::flipDown }, { 5, 0.5f, 0.25f }, "FLIP VERTICAL" },
+    { B::function, { { C::flipHorizontal, F::flipHorizontal } }, { icon::flipAcross }, { 6, 0.5f, 0.25f }, "FLIP HORIZONTAL" },
+    { B::function, { { C::copy, B::editor } }, { icon::copy }, { 8, 0.0f, 0.25f }, "COPY" },
+    { B::function, { { C::paste, B::editor } }, { icon::paste }, { 8, 0.25f, 0.25f }, "PASTE", "(can paste from other ZARN)" },
+    { B::function, { { C::openBrowser, B::editor } }, { icon::load, "Load" }, { 9, 0.0f, 0.5f }, "LOAD MORPH" },
+    { B::function, { { C::saveMorph, B::editorOnAll } }, { icon::save, "Save" }, { 9, 0.5f, 0.5f }, "SAVE MORPH" },
+    { B::function, { { C::undo, B::editor } }, { icon::undo, "Undo" }, { 0, 0.0f, 0.375f }, "UNDO", "", { .isShown = false } },
+    { B::function, { { C::redo, B::editor } }, { icon::redo, "Redo" }, { 0, 0.625f, 0.375f }, "REDO", "", { .isShown = false } },
+};
 // clang-format on
+
+}  // namespace
+
+std::span<const ToolButton> toolButtons() noexcept {
+    return rows;
+}
+
+ToolButton::Command findToolCommand(int id) noexcept {
+    for (const ToolButton& row : rows) {
+        const auto& [left, right, shift, alt] = row.commands;
+        for (const ToolButton::Command& command : { left, right, shift, alt })
+            if (command.id == id) return command;
+    }
+    return {};
+}
+
+CurveCaption ToolButton::curveCaption() const {
+    if (kind != function || !caption.isShown) return {};
+    return { juce::translate(juce::String(name).upToFirstOccurrenceOf(" / ", false, false)),
+             juce::translate(caption.withShift), juce::translate(caption.withPencil) };
+}
 
 int ToolButton::nextState(int state) const noexcept {
     constexpr int cycleStates = 3;
@@ -63,22 +85,22 @@ int ToolButton::nextState(int state) const noexcept {
 
 int ToolButton::commandFor(int state, juce::ModifierKeys keys) const noexcept {
     const auto& [left, right, shift, alt] = commands;
-    if (kind == toggle) return left + state;
-    if (kind == cycle) return left + nextState(state);
-    if (right != 0 && keys.isPopupMenu()) return right;
-    if (shift != 0 && keys.isShiftDown()) return shift;
-    return alt != 0 && keys.isAltDown() ? alt : left;
+    if (kind == toggle) return left.id + state;
+    if (kind == cycle) return left.id + nextState(state);
+    if (right.id != 0 && keys.isPopupMenu()) return right.id;
+    if (shift.id != 0 && keys.isShiftDown()) return shift.id;
+    return alt.id != 0 && keys.isAltDown() ? alt.id : left.id;
 }
 
 KELO_SG_EDITOR_BUTTON::KELO_SG_EDITOR_BUTTON(int id)
-    : button_id(id), row(toolButtons[static_cast<std::size_t>(id)]), pressedColour(panelColour::pressed) {}
+    : button_id(id), row(rows[static_cast<std::size_t>(id)]), pressedColour(panelColour::pressed) {}
 
 // ------------------------------------------------------------------------------------------------ the hand
 
 void KELO_SG_EDITOR_BUTTON::mouseEnter(const juce::MouseEvent&) {
-    constexpr int firstOfClipboard = 25;
+    const bool isClipboard = row.commands.left.id == C::copy || row.commands.left.id == C::paste;
     hovered = true;
-    if (row.isRound()) tellParent(*this, button_id < firstOfClipboard ? C::functionEntered : C::clipboardEntered);
+    if (row.isRound()) tellParent(*this, isClipboard ? C::clipboardEntered : C::functionEntered);
     tellParent(*this, C::buttonHover);
     repaint();
 }

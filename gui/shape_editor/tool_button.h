@@ -1,13 +1,15 @@
-// The buttons of the tool panel. One table says all there is to know of each: what it asks for, how it behaves and
-// looks, where it stands, and what its help says.
+// The buttons of the tool panel. One table says all there is to know of each: what it asks for and who does that, how
+// it behaves and looks, where it lies, and what its help says.
 #pragma once
 
+#include "gui/shape_editor/drawing/curve_functions.h"
 #include "gui/widgets/icons.h"
 #include "gui/window/editor_command.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-#include <array>
+#include <optional>
+#include <span>
 
 namespace tovex {
 
@@ -21,8 +23,22 @@ struct ToolButton {
     };
     enum Sketch { none, decay, attack, simplify, optimize, die1, die2, die3, die4 };
 
+    enum Actor {
+        panel,        // the tool panel, with what belongs to the generator
+        editor,       // the shape editor, with the current shape, whose tile flashes
+        editorOnAll,  // the same with all shapes
+    };
+    struct Command {
+        constexpr Command(int newId = 0, Actor newActor = panel) noexcept : id(newId), actor(newActor) {}
+        constexpr Command(int newId, ShapeFunction newFunction) noexcept
+            : id(newId), actor(editor), function(newFunction) {}
+
+        int id;  // an EditorCommand
+        Actor actor;
+        std::optional<ShapeFunction> function;  // what the editor applies to the curve, if that is all
+    };
     struct Commands {
-        int left, right = 0, shift = 0, alt = 0;  // 0 = as left; Shift wins over Alt
+        Command left, right, shift, alt;  // without a command: as left; Shift wins over Alt
     };
     struct Look {
         const char* icon = nullptr;
@@ -33,18 +49,25 @@ struct ToolButton {
         int row;
         float start, width;  // in parts of the row
     };
+    struct Caption {
+        const char *withShift = "", *withPencil = "";  // in place of the name
+        bool isShown = true;
+    };
 
     Kind kind;
     Commands commands;
     Look look;
     Cell cell;
     const char *name, *hint = "";
+    Caption caption = {};  // of a function, over the curve
 
+    CurveCaption curveCaption() const;
     int nextState(int state) const noexcept;
     int commandFor(int state, juce::ModifierKeys keys) const noexcept;
     bool isRound() const noexcept { return kind == function && look.caption == nullptr; }
 };
 
+/// The buttons that code asks for by name: their places in the table. New ones follow at its end.
 enum ToolId {
     pointTool,
     lineTool,
@@ -57,13 +80,14 @@ enum ToolId {
     gridLinkButton,
     gridYButton,
     morphModeButton,
-    firstFunction,
-    lastFunction = 28,
-    toolButtonCount = 31,
+    firstDie,
     toolCount = snapButton
 };
 
-extern const std::array<ToolButton, toolButtonCount> toolButtons;  // the place of each is its id
+std::span<const ToolButton> toolButtons() noexcept;
+
+/// The command with this id, as a button says it; without an id if no button has it.
+ToolButton::Command findToolCommand(int id) noexcept;
 
 /// Tells its parent what its row says, and buttonHover when the mouse comes or goes.
 class KELO_SG_EDITOR_BUTTON : public juce::Component {

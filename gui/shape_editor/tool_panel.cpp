@@ -16,6 +16,8 @@ namespace {
 using C = EditorCommand;
 using juce::roundToInt;
 
+enum HelpId { overStrip = -4, overClose, overAdd, overMorph };  // from 0 on: the buttons
+
 constexpr int pencilOfTool[toolCount] = { PencilMode::point, PencilMode::line,   PencilMode::step,
                                           PencilMode::decay, PencilMode::attack, PencilMode::block };
 
@@ -38,10 +40,8 @@ int stepGrid(int steps, bool isUp, bool isFine) noexcept {
 
 KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(window), grid_panel(window) {
     setOpaque(true);
-    for (int id = 0; id < toolButtonCount; ++id) {
-        auto& made = buttons[static_cast<std::size_t>(id)] = std::make_unique<KELO_SG_EDITOR_BUTTON>(id);
-        addAndMakeVisible(*made);
-    }
+    for (std::size_t id = 0; id < toolButtons().size(); ++id)
+        addAndMakeVisible(*buttons.emplace_back(std::make_unique<KELO_SG_EDITOR_BUTTON>(static_cast<int>(id))));
     help.plainMode = true;
     add_button.colour = juce::Colour(0xff9cc4a3).withAlpha(0.9f);
     add_button.plusColour = juce::Colours::white;
@@ -173,7 +173,7 @@ void KELO_SG_EDITOR_PROPS::showTool(int tool) {
     for (int id = 0; id < toolCount; ++id) button(id).setState(id == tool ? 1 : 0);
     constexpr int stampingDice = 3;  // the fourth one makes whole curves
     for (int i = 0; i < stampingDice; ++i)
-        button(firstFunction + i).setAlternateLook(tool == decayTool || tool == attackTool);
+        button(firstDie + i).setAlternateLook(tool == decayTool || tool == attackTool);
     tellParent(*this, C::pointEditor + tool);
 }
 
@@ -376,28 +376,32 @@ void KELO_SG_EDITOR_PROPS::handleCommandMessage(int command) {
         case C::buttonHover:
             return showHelpOfButton();
         case C::morphKnobHover:
-            return showHelp(44, "SHAPE SELECT", "Morph (SHIFT to see points)");
+            return showHelp(overMorph, "SHAPE SELECT", "Morph (SHIFT to see points)");
         case C::plusHover:
-            return showHelp(43, "ADD NEW SHAPE", "Left=Copy / Right=Flat / Shift=high");
+            return showHelp(overAdd, "ADD NEW SHAPE", "Left=Copy / Right=Flat / Shift=high");
         case C::stripHover:
-            return showHelp(41, "SHAPE MANAGER", "(Drag to exchange)");
+            return showHelp(overStrip, "SHAPE MANAGER", "(Drag to exchange)");
         case C::closeHover:
-            return showHelp(42, "CLOSE", "(Keyboard ESC if in pref)");
+            return showHelp(overClose, "CLOSE", "(Keyboard ESC if in pref)");
+        case C::saveShape:  // has no button
+            return letEditorAct({ command, ToolButton::editor });
         default:
-            if ((command >= C::smooth && command <= C::rollRight) ||
-                (command >= C::saveMorph && command <= C::simplifyMorphs)) {
-                tellParent(*this, command);
-                flashAfter(command);
-            }
+            return letEditorAct(findToolCommand(command));
     }
 }
 
-void KELO_SG_EDITOR_PROPS::flashAfter(int command) {
-    if (command < C::saveMorph) {
-        if (auto* const tile = tiles.tile(current_sg->currentShape())) tile->flash();
-    } else {
+void KELO_SG_EDITOR_PROPS::letEditorAct(const ToolButton::Command& command) {
+    if (command.actor == ToolButton::panel) return;
+    tellParent(*this, command.id);
+    if (command.actor == ToolButton::editorOnAll)
         for (int i = 0; i < tiles.count(); ++i) tiles.tile(i)->mark(0.5f);
-    }
+    else if (auto* const tile = tiles.tile(current_sg->currentShape()))
+        tile->flash();
+}
+
+CurveCaption KELO_SG_EDITOR_PROPS::captionOfHovered() const {
+    return hovered_function >= 0 ? toolButtons()[static_cast<std::size_t>(hovered_function)].curveCaption()
+                                 : CurveCaption();
 }
 
 void KELO_SG_EDITOR_PROPS::showHelpOfButton() {
@@ -406,7 +410,7 @@ void KELO_SG_EDITOR_PROPS::showHelpOfButton() {
     if (found != buttons.end()) {
         const auto& [id, row] = std::pair((*found)->button_id, (*found)->row);
         showHelp(id, row.name, row.hint);
-        if (id >= firstFunction && id <= lastFunction) function = id;
+        if (row.curveCaption().plain.isNotEmpty()) function = id;
     }
     if (std::exchange(hovered_function, function) != function) tellParent(*this, C::captionChanged);
 }
@@ -477,13 +481,13 @@ void KELO_SG_EDITOR_PROPS::resized() {
 
     const juce::Rectangle<float> grid(across(0.03f), 0.15f * h, across(0.952f), 0.85f * h);
     const float rowHeight = grid.getHeight() / 10.0f, gap = 0.015f * rowHeight;
-    for (int id = 0; id < toolButtonCount; ++id) {
-        const ToolButton::Cell& cell = toolButtons[static_cast<std::size_t>(id)].cell;
-        button(id).setBounds(juce::Rectangle<float>(grid.getX() + cell.start * grid.getWidth(),
-                                                    grid.getY() + static_cast<float>(cell.row) * rowHeight,
-                                                    cell.width * grid.getWidth(), rowHeight)
-                                 .reduced(gap, 1.2f * gap)
-                                 .toNearestInt());
+    for (const auto& each : buttons) {
+        const ToolButton::Cell& cell = each->row.cell;
+        each->setBounds(juce::Rectangle<float>(grid.getX() + cell.start * grid.getWidth(),
+                                               grid.getY() + static_cast<float>(cell.row) * rowHeight,
+                                               cell.width * grid.getWidth(), rowHeight)
+                            .reduced(gap, 1.2f * gap)
+                            .toNearestInt());
     }
     help.setBounds(0, roundToInt(grid.getY() + 4.0f * rowHeight), area, roundToInt(rowHeight));
 
@@ -502,7 +506,7 @@ void KELO_SG_EDITOR_PROPS::resized() {
             .withCentre({ across(0.88f) - (0.73f - 0.5f) * 3.0f * disc, static_cast<float>(top) + 0.048f * h })
             .toNearestInt());
 
-    const int gridTop = button(toolButtonCount - 2).getY();
+    const int gridTop = button(snapButton).getY();
     grid_panel_width = area;
     grid_panel.setBounds(0, gridTop, area, std::max(0, grid_panel_bottom - gridTop));
 }

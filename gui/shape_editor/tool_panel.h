@@ -47,7 +47,7 @@ public:
 
     // What both read and write.
     int current_tool = pointTool;  // that was chosen last; held keys show others
-    int hovered_function = -1;     // button 11..28 under the mouse
+    int hovered_function = -1;     // the button under the mouse, if it has a caption over the curve
     bool rate_display = false;
     bool value_shown = false;  // in place of the caption: what a drag has come to, in steps of the grid
     float shown_value = 0.0f;
@@ -65,6 +65,7 @@ public:
 
     void restore_from_clicked();                 // shows the chosen tool again
     void showCaption(const juce::String& text);  // in place of the knob's name
+    CurveCaption captionOfHovered() const;
     void set_Preference(int index, bool on);
     void setFade(float level);  // 0 clear .. 1 black
 
@@ -89,7 +90,7 @@ private:
     void tell(COMMAND_POST command);  // what the generator's copies contain
     void showHelpOfButton();
     void showHelp(int id, const char* name, const char* hint);
-    void flashAfter(int command);
+    void letEditorAct(const ToolButton::Command& command);
     void addShape(bool isFlat);
     void deleteClosedShape();
     void askWhatToDelete();
@@ -98,7 +99,7 @@ private:
     EditorContext& context;
     SG* current_sg = nullptr;
 
-    std::array<std::unique_ptr<KELO_SG_EDITOR_BUTTON>, toolButtonCount> buttons;
+    std::vector<std::unique_ptr<KELO_SG_EDITOR_BUTTON>> buttons;
     ShapeStrip tiles;
     KELO_SG_EDITOR_WAVLOOM grid_panel;
     KELO_KNOB_SHOW morph_holder{ InputSlot::morph };

@@ -181,7 +181,8 @@ void RandomShapeEditorHand::playAtRandom(unsigned seed, int steps) {
             case 2: {
                 constexpr int opensFiles[] = { 25, 26, 27, 28 };
                 const auto buttons = childrenOf<KELO_SG_EDITOR_BUTTON>(panel());
-                KELO_SG_EDITOR_BUTTON& button = *buttons[static_cast<std::size_t>(draw(toolButtonCount))];
+                KELO_SG_EDITOR_BUTTON& button =
+                    *buttons[static_cast<std::size_t>(draw(static_cast<int>(buttons.size())))];
                 if (std::ranges::count(opensFiles, button.button_id) > 0) break;
                 way += '(' + std::to_string(button.button_id) + ')';
                 prompts.isOk = draw(2) == 0;

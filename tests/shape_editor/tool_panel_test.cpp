@@ -20,6 +20,12 @@ using Keys = juce::ModifierKeys;
 constexpr int leftClick = Keys::leftButtonModifier, rightClick = Keys::rightButtonModifier, shift = Keys::shiftModifier,
               alt = Keys::altModifier;
 
+int idOf(int command) {
+    const auto found =
+        std::ranges::find_if(toolButtons(), [&](const ToolButton& row) { return row.commands.left.id == command; });
+    return static_cast<int>(found - toolButtons().begin());
+}
+
 TEST(ToolButtons, AskForWhatTheirKeysSay) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     struct Case {
@@ -27,22 +33,10 @@ TEST(ToolButtons, AskForWhatTheirKeysSay) {
         int held, released;               // what it shows then
     };
     const Case cases[] = {
-        { 0, 5005, 5005, 5005, 5005, 1, 1 },  { 1, 5006, 5006, 5006, 5006, 1, 1 },
-        { 2, 5007, 5007, 5007, 5007, 1, 1 },  { 3, 5008, 5008, 5008, 5008, 1, 1 },
-        { 4, 5009, 5009, 5009, 5009, 1, 1 },  { 5, 5010, 5010, 5010, 5010, 1, 1 },
-        { 6, 5012, 5013, 5012, 5013, 1, 1 },  { 7, 5014, 5015, 5014, 5014, 1, 0 },
-        { 8, 5018, 5019, 5018, 5019, 1, 1 },  { 9, 5016, 5017, 5016, 5016, 1, 0 },
-        { 10, 5063, 5064, 5062, 5063, 1, 1 }, { 11, 5051, 5051, 5051, 5051, 1, 0 },
-        { 12, 5052, 5052, 5052, 5052, 1, 0 }, { 13, 5053, 5053, 5053, 5053, 1, 0 },
-        { 14, 5054, 5054, 5054, 5054, 1, 0 }, { 15, 5031, 5031, 5031, 5031, 1, 0 },
-        { 16, 5034, 5034, 5034, 5034, 1, 0 }, { 17, 5032, 5033, 5032, 5032, 1, 0 },
-        { 18, 5035, 5035, 5035, 5035, 1, 0 }, { 19, 5041, 5041, 5040, 5061, 1, 0 },
-        { 20, 5060, 5060, 5060, 5060, 1, 0 }, { 21, 5055, 5055, 5055, 5055, 1, 0 },
-        { 22, 5056, 5056, 5056, 5056, 1, 0 }, { 23, 5037, 5037, 5037, 5037, 1, 0 },
-        { 24, 5036, 5036, 5036, 5036, 1, 0 }, { 25, 5038, 5038, 5038, 5038, 1, 0 },
-        { 26, 5039, 5039, 5039, 5039, 1, 0 }, { 27, 5042, 5042, 5042, 5042, 1, 0 },
-        { 28, 5059, 5059, 5059, 5059, 1, 0 }, { 29, 5044, 5044, 5044, 5044, 1, 0 },
-        { 30, 5050, 5050, 5050, 5050, 1, 0 },
+        { pointTool, 5005, 5005, 5005, 5005, 1, 1 },        { snapButton, 5012, 5013, 5012, 5013, 1, 1 },
+        { gridXButton, 5014, 5015, 5014, 5014, 1, 0 },      { gridLinkButton, 5018, 5019, 5018, 5019, 1, 1 },
+        { morphModeButton, 5063, 5064, 5062, 5063, 1, 1 },  { firstDie, 5051, 5051, 5051, 5051, 1, 0 },
+        { idOf(C::doubled), 5032, 5033, 5032, 5032, 1, 0 }, { idOf(C::simplify), 5041, 5041, 5040, 5061, 1, 0 },
     };
     for (const Case& c : cases) {
         test::Listener parent;
@@ -170,6 +164,27 @@ TEST_F(ToolPanel, TellsTheEngineWhatIsChosen) {
     EXPECT_THAT(window.take(), testing::IsEmpty()) << "nothing was added";
 }
 
+TEST_F(ToolPanel, HasAPlaceAndAnEffectForEachButton) {
+    panel.setBounds(0, 0, 520, 800);
+    for (int id = 0; id < static_cast<int>(toolButtons().size()); ++id) {
+        const ToolButton& row = toolButtons()[static_cast<std::size_t>(id)];
+        const juce::Rectangle<int> place = panel.getChildComponent(id)->getBounds();
+        EXPECT_GT(place.getWidth(), 0) << row.name;
+        for (int other = 0; other < panel.getNumChildComponents(); ++other) {
+            const juce::Component& neighbour = *panel.getChildComponent(other);
+            if (other != id && neighbour.isVisible()) {
+                EXPECT_FALSE(place.intersects(neighbour.getBounds())) << row.name << " lies over child " << other;
+            }
+        }
+        for (const ToolButton::Command& command :
+             { row.commands.left, row.commands.right, row.commands.shift, row.commands.alt }) {
+            if (command.id == 0) continue;
+            const bool reachesTheEngine = !sentAfter(command.id).empty();
+            EXPECT_TRUE(reachesTheEngine || !window.take().empty()) << row.name << ": nobody does " << command.id;
+        }
+    }
+}
+
 TEST_F(ToolPanel, TurnsHeldKeysIntoToolsForAsLongAsTheyAreHeld) {
     sentAfter(C::linePencil);
     window.take();
@@ -258,7 +273,7 @@ TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
         { 0, 2, { "1055 2" } },
     };
     const auto openMenu = [&](int shape) {
-        auto& strip = *panel.getChildComponent(toolButtonCount);
+        auto& strip = *panel.getChildComponent(static_cast<int>(toolButtons().size()));
         const float tileHeight = static_cast<float>(strip.getWidth()) / 1.5f;
         const juce::Point<float> place(5.0f, (static_cast<float>(shape) + 0.5f) * tileHeight);
         strip.mouseDown(test::mouseAt(strip, place, place, Keys::rightButtonModifier));

@@ -10,6 +10,11 @@
 
 namespace tovex {
 
+/// What lies over the curve while the mouse is on a button that changes it.
+struct CurveCaption {
+    juce::String plain, withShift, withPencil;  // while Shift is held, while the decay or the attack pencil is chosen
+};
+
 enum class ShapeFunction {
     smooth,
     doubled,

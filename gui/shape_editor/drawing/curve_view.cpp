@@ -89,7 +89,7 @@ void KELO_SG_EDITOR_CURVE_GL::followGenerator(const SG& generator) {
     CurveSheet& sheet = tools.sheet;
     const int columns = std::clamp(settings.SG_GRID_X, 1, finest);
     if (lastGridX != 0 && lastGridX != columns) {  // the new number shows for a moment
-        captionId = newGrid;
+        captionKind = newGrid;
         lit[caption] = false;
         glows[caption].value = 1.0f;
     }
@@ -170,9 +170,12 @@ void KELO_SG_EDITOR_CURVE_GL::previewFunctions(bool on) {
     lit[functionWash] = on && (tools.sheet.editMode == PencilMode::point || tools.sheet.blockMode());
 }
 
-void KELO_SG_EDITOR_CURVE_GL::hoverFunction(int button) {
-    lit[caption] = button >= 0;
-    if (button >= 0 && std::exchange(captionId, button) != button) repaint();
+void KELO_SG_EDITOR_CURVE_GL::showCaption(const CurveCaption& text) {
+    lit[caption] = text.plain.isNotEmpty();
+    if (!lit[caption]) return;  // the old one is still seen while it fades out
+    captionKind = ofButton;
+    buttonCaption = text;
+    repaint();
 }
 
 // --- Time
@@ -353,7 +356,10 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
                 : spot == Spot::gridRecall ? HelpZone::recallGrid
                                            : HelpZone::wheelZoom);
     }
-    if (before != spot) hoverFunction(isOnButton ? overGridButtons : spot == Spot::magnifier ? overMagnifier : -1);
+    if (before != spot) {
+        lit[caption] = isOnButton || spot == Spot::magnifier;
+        if (lit[caption]) captionKind = isOnButton ? overGridButtons : overMagnifier;
+    }
     lit[selectedHover] = hovered.isOnSelected;
     if (before != spot || (spot == Spot::strip && hasMoved) || hovered.hit.kind != old.hit.kind ||
         hovered.hit.index != old.hit.index || hovered.column != old.column || hovered.zone != old.zone ||
@@ -379,7 +385,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
     hovered = {};
     spot = Spot::curve;
     lit[selectedHover] = false;
-    if (captionId == overGridButtons || captionId == overMagnifier) lit[caption] = false;
+    if (captionKind == overGridButtons || captionKind == overMagnifier) lit[caption] = false;
     repaint();
 }
 

@@ -45,8 +45,8 @@ public:
     void flash(ViewFlash kind);
     void flashRange(const CurveRange& range);  // what was copied or pasted
     void flashFunctions();
-    void hoverFunction(int button);  // of the tool panel; below 0 = none
-    void previewFunctions(bool on);  // the area that they work on lights up
+    void showCaption(const CurveCaption& text);  // without one: it fades out
+    void previewFunctions(bool on);              // the area that they work on lights up
     float wayInSteps() const noexcept { return tools.blocks.wayInSteps(); }
     int helpZone() const noexcept { return shownHelp; }
 
@@ -83,7 +83,7 @@ private:
         stripHover,
         glowCount
     };
-    enum Caption { overGridButtons = 32, newGrid, overMagnifier = 48 };  // smaller numbers: buttons of the tool panel
+    enum Caption { ofButton, overGridButtons, newGrid, overMagnifier };
     enum class Spot { curve, magnifier, thumb, strip, gridCreate, gridRecall };  // under the mouse
     enum class Held { nothing, curve, thumb, strip };
 
@@ -130,7 +130,9 @@ private:
     bool mouseInside = false, isPressOver = false;  // though the button is still down
     DoubleClick clicks;
     bool isSecondClick = false;  // the press that is held, or was last
-    int shownHelp = -1, captionId = -1, lastGridX = 0;
+    int shownHelp = -1, lastGridX = 0;
+    Caption captionKind = ofButton;
+    CurveCaption buttonCaption;
     juce::Point<float> pressedAt, lookedAt;
     juce::Rectangle<float> overviewStrip, magnifierButton, gridCreateButton, gridRecallButton;
 

@@ -260,53 +260,21 @@ void KELO_SG_EDITOR_CURVE_GL::paintLive(juce::Graphics& g, const CurveArea& show
 }
 
 juce::String KELO_SG_EDITOR_CURVE_GL::captionText() const {
-    const bool isPencil = tools.pencils.isEnvelope(), shift = context.keys.isShiftDown();
-    struct Text {
-        int id;
-        const char *plain, *other;  // the second with Shift, or for the random functions in an envelope pencil
-    };
-    constexpr Text texts[] = {
-        { 11, "RANDOM RE-ORDER", "STEP RANDOM KEEP" },
-        { 12, "RANDOM CURVE", "STEP RANDOM FEW" },
-        { 13, "RANDOM SEQUENCE", "STEP RANDOM MORE" },
-        { 14, "RANDOMIZE", "STEP RANDOM FULL" },
-        { 15, "SMOOTH", nullptr },
-        { 16, "NORMALIZE", nullptr },
-        { 17, "DOUBLE", nullptr },
-        { 18, "MIRROR", nullptr },
-        { 19, "SIMPLIFY", "CHOP ON GRID" },
-        { 20, "OPTIMIZE MORPHS", "CHOP ALL ON GRID" },
-        { 21, "ROLL POINTS LEFT", "ROLL ON GRID LEFT" },
-        { 22, "ROLL POINTS RIGHT", "ROLL ON GRID RIGHT" },
-        { 23, "FLIP VERTICAL", nullptr },
-        { 24, "FLIP HORIZONTAL", nullptr },
-        { 25, "COPY", nullptr },
-        { 26, "PASTE", nullptr },
-        { 27, "LOAD MORPH", nullptr },
-        { 28, "SAVE MORPH", nullptr },
-        { 29, "UNDO", nullptr },
-        { 30, "REDO", nullptr },
-        { 34, "CAPTURE", nullptr },
-        { 49, "ECHO DISPLAY", nullptr },
-    };
-    constexpr int lastRandom = 14;
-    if (captionId == newGrid) return juce::String(tools.sheet.gridX);
-    if (captionId == overMagnifier)
+    const bool shift = context.keys.isShiftDown();
+    if (captionKind == newGrid) return juce::String(tools.sheet.gridX);
+    if (captionKind == overMagnifier)
         return juce::translate(zoom.isZoomed() ? "UNZOOM - MOUSEWHEEL" : "ZOOM - MOUSEWHEEL");
-    if (captionId == overGridButtons)
+    if (captionKind == overGridButtons)
         return juce::translate(spot == Spot::gridRecall ? (shift ? "RECALL ADD WAVLOOM" : "RECALL NEW WAVLOOM")
                                                         : (shift ? "ADD WAVLOOM" : "START NEW WAVLOOM"));
-    for (const Text& text : texts)
-        if (text.id == captionId) {
-            const bool isOther = text.id <= lastRandom ? isPencil : shift;
-            return juce::translate(isOther && text.other != nullptr ? text.other : text.plain);
-        }
-    return {};
+    const auto& [plain, withShift, withPencil] = buttonCaption;
+    if (tools.pencils.isEnvelope() && withPencil.isNotEmpty()) return withPencil;
+    return shift && withShift.isNotEmpty() ? withShift : plain;
 }
 
 void KELO_SG_EDITOR_CURVE_GL::paintCaption(juce::Graphics& g, const CurveArea& shown) const {
     const auto w = static_cast<float>(getWidth()), h = static_cast<float>(getHeight());
-    if (const float fade = std::min(1.0f, glows[caption].value); fade > 0.0f && captionId >= 0) {
+    if (const float fade = std::min(1.0f, glows[caption].value); fade > 0.0f) {
         juce::Rectangle<float> box = getLocalBounds().toFloat().reduced(20.0f);
         float size = 0.2f + 0.03f * fade;
         constexpr float widthThatCounts = 0.001f;
