@@ -174,7 +174,8 @@ void KELO_GUI_MAIN::setLockMode(int mode) {
     presetPanel.setLockMode(mode);
 }
 
-void KELO_GUI_MAIN::showHelpLine(int line) {
+void KELO_GUI_MAIN::showHelpLine(HelpLine line) {
+    if (line == HelpLine::save && context.hasPacks) line = HelpLine::saveIntoPacks;
     if (std::exchange(shownHelp, line) != line) view.showHelpLine(line);
 }
 

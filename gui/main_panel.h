@@ -4,6 +4,7 @@
 #include "gui/face/performance_view.h"
 #include "gui/presets/preset_panel.h"
 #include "gui/shape_editor/shape_editor.h"
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 
 namespace tovex {
@@ -39,7 +40,7 @@ public:
     void paint(juce::Graphics& g) override;
     void resized() override;
     void handleCommandMessage(int command) override;
-    void showHelpLine(int line) override;
+    void showHelpLine(HelpLine line) override;
     bool keyPressed(const juce::KeyPress& key) override;
 
 private:
@@ -59,7 +60,7 @@ private:
     std::unique_ptr<KELO_SG_EDITOR_COMMON> sgEditor;
     std::vector<CommandRecord> waitingReports;  // until a gesture in the shape editor ends
     float faceRatio;                            // width to height
-    int shownHelp = -1;
+    HelpLine shownHelp = HelpLine::none;
     float blackness = 1.0f;  // nothing is shown half drawn
     double hiddenSeconds = 0.0;
     bool isAnswered = false;

@@ -1,7 +1,10 @@
-// The user's 24 switches: one small file each, shared by every instance on the machine.
+// The user's switches: one small file each, shared by every instance on the machine. A new one is a name here and a row
+// in preferences.cpp, in the same place.
 #pragma once
 
 #include <juce_core/juce_core.h>
+
+#include <span>
 
 namespace tovex {
 
@@ -15,6 +18,20 @@ struct Preference {
     };
     // clang-format on
 };
+
+struct PreferenceRow {
+    struct Cell {
+        int row = -1, column = -1;
+    };
+
+    int preference;
+    const char* file;
+    bool initial;
+    const char *label, *help;
+    Cell cell = {};  // in the settings; without one it is kept in its file and never offered
+};
+
+std::span<const PreferenceRow> preferenceRows() noexcept;  // by Preference
 
 /// False for an unknown index. The export folder counts as on when it isn't the desktop.
 bool readPreference(int index);

@@ -2,7 +2,6 @@
 
 #include "engine/chain/messages/view_messages.h"
 #include "gui/face/colours.h"
-#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/on_screen.h"
 
@@ -152,12 +151,12 @@ void KELO_OPENGL_FINAL_FX::toggleAbout() {
     changed();
 }
 
-void KELO_OPENGL_FINAL_FX::showHelpLine(int index) {
-    if (index >= 0 && index != helpIndex) {
-        helpText = helpLine(index, context.hasPacks);
+void KELO_OPENGL_FINAL_FX::showHelpLine(HelpLine line) {
+    if (line != HelpLine::none && line != helpLine) {
+        helpText = textOf(line);
         repaint(getLocalBounds().removeFromBottom(getHeight() / 12 + 1));  // it may replace one that stands there still
     }
-    helpIndex = index;
+    helpLine = line;
     changed();
 }
 
@@ -282,7 +281,7 @@ bool KELO_OPENGL_FINAL_FX::fade(float seconds) {
     step(lockLevel, lockMode > 0, [this] { model.changes.standing.set(); });
     look.lockLevel = lockLevel.value;
     step(aboutLevel, isAboutOpen, all);
-    step(helpLevel, helpIndex >= 0, all);
+    step(helpLevel, helpLine != HelpLine::none, all);
     step(dropLevel, isDropShown, all);
 
     step(learnLevel, learning.isOn, all);

@@ -7,6 +7,7 @@
 #include "gui/face/standing_picture.h"
 #include "gui/face/steps.h"
 #include "gui/face/target.h"
+#include "gui/widgets/help_lines.h"
 #include "gui/window/animation.h"
 #include "gui/window/double_click.h"
 #include "gui/window/editor_context.h"
@@ -34,7 +35,7 @@ public:
     // --- From the window
     void setLockMode(int mode);  // 0 none, 1..3, 4 the user's own
     void toggleAbout();
-    void showHelpLine(int index);  // -1 = none
+    void showHelpLine(HelpLine line);
     void showDrop(Drop kind, const juce::String& name);
     void setFade(float level);  // 0 clear .. 1 black
     /// One gesture for the host, and no undo step.
@@ -142,7 +143,7 @@ private:
 
     int lockMode = 0;
     bool isAboutOpen = false;
-    int helpIndex = -1;
+    HelpLine helpLine = HelpLine::none;
     juce::String helpText;
     Drop drop = Drop::none;  // stays while it fades out
     bool isDropShown = false;

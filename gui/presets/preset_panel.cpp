@@ -6,6 +6,7 @@
 #include "engine/chain/messages/view_messages.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 
 #include <algorithm>
@@ -19,7 +20,7 @@ KELO_GUI_PRESET::KELO_GUI_PRESET(EditorContext& window)
       ticks([this](float seconds) { frame(seconds); }) {
     setOpaque(true);
     settingsPanel.forwardTo(*this);
-    presetSelector.helpIndex = 30;
+    presetSelector.helpLine = HelpLine::presetList;
     for (auto* const child :
          std::initializer_list<juce::Component*>{ &presetSelector, &saveButton, &inputMeter, &outputMeter,
                                                   &settingsButton, &settingsPanel, &helpButton, &helpPanel })
@@ -139,7 +140,9 @@ KELO_GUI_PRESET::Area KELO_GUI_PRESET::areaAt(juce::Point<int> place) const {
 
 void KELO_GUI_PRESET::hover(Area area) {
     if (std::exchange(hovered, area) == area) return;
-    constexpr int lines[] = { noHelpLine, 24, 25, 26, 38, 39, 34, 37, noHelpLine, noHelpLine };  // by Area
+    constexpr HelpLine lines[] = { HelpLine::none, HelpLine::about, HelpLine::website, HelpLine::favourite,
+                                   HelpLine::undo, HelpLine::redo,  HelpLine::lock,    HelpLine::midiLearn,
+                                   HelpLine::none, HelpLine::none };  // by Area
     static_assert(std::size(lines) == static_cast<std::size_t>(Area::count));
     showHelpLine(*this, lines[static_cast<std::size_t>(area)]);
     setMouseCursor(area == Area::web ? juce::MouseCursor::PointingHandCursor : juce::MouseCursor::NormalCursor);

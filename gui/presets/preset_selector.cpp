@@ -47,9 +47,9 @@ PresetSelector::PresetSelector(UserPrompts& questions, int ownId)
       randomWalk(juce::Random::getSystemRandom().nextInt64()) {
     nextArrow.isNext = true;
     diceButton.kind = KELO_SG_SELECTOR_ARROW::die;
-    diceButton.helpIndex = 27;
-    previousArrow.helpIndex = 28;
-    nextArrow.helpIndex = 29;
+    diceButton.helpLine = HelpLine::randomPreset;
+    previousArrow.helpLine = HelpLine::previousPreset;
+    nextArrow.helpLine = HelpLine::nextPreset;
     for (auto* const button : { &previousArrow, &nextArrow, &diceButton }) addAndMakeVisible(button);
     addChildComponent(*nameLabel);
 }

@@ -1,69 +1,52 @@
 #include "gui/widgets/help_lines.h"
 
+#include "engine/chain/preferences.h"
 #include "engine/dsp/toolbox/paths.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace tovex {
 namespace {
 
+struct Row {
+    HelpLine line;
+    const char* text;
+};
+
 // Runs of spaces break a line where it is fitted into its strip.
 // clang-format off
-constexpr const char* lines[] = {
-    // The preferences, in their order.
-    "Enable this option to exit the editor using the ESCAPE key.",
-    "Enable this for maximum OpenGL speed. When off, FPS is capped at 35.",
-    "Enable this to receive MIDI Note input from the host.",
-    "Enable to show a circle when clicking in the editor (for video use).",
-    "Use '=C#4' in the preset name to load with C#4, or '=25' for program change (non-VST3). Uses MIDI channel 2.",
-    "Enable full OpenGL graphics; disable for a faster interface.",
-    "Toggle OpenGL rendering on or off.",
-    "Use the mouse wheel to control knobs.",
-    "Compensate latency for the best gate detection. Takes effect when the plug-in is loaded again.",
-    "Enable or disable waveform graphic refresh.",
-    "Hide cursor while moving knobs (may not work on Windows).",
-    "Set custom export folder, current is: ",
-    "Toggle glowing effect on waveform display.",
-    "Enable or disable fast GUI animation.",
-    "Toggle half-point glow effect.",
-    "Auto-optimize morph on grid editor exit.",
-    "Invert mouse wheel direction for zoom.",
-    "Show routing when activating main modules.",
-    "Increase contrast of screen labels.",
-    "Right-click discrete knobs to open menu.",
-    "When MIDI to Note is enabled, turn this off to avoid host automation from notes.",
-    "With MIDI OUT on, LFO sends CC77 on Ch.7 to MIDI Output (VST only).",
-    "Use mouse wheel to open/close zoomed Editor.",
-    "Show Record path when disabling Auto-Record.",
-    // The strip of presets.
-    "About...",
-    "About ZARN Tovex.",
-    "Mark this preset as favorite.                 Favorites appear in a separate list.",
-    "Load next random preset (Right-click = Previous)",
-    "Load the previous preset.",
-    "Load the next preset.",
-    "Preset list - click to browse.",
-    "Save current preset.                            SHIFT: delete.                              ALT: export to desktop.",
-    "Input meter.            Click to enlarge.",
-    "Output meter.            Click to enlarge.",
-    "LOCK controls when loading preset.                Right-click to access USER LOCK.",
-    "Enable interactive help.",
-    "Open settings.",
-    "Enable MIDI Learn. Click a control, move a MIDI knob to assign. Shift-click to unassign.",
-    "Undo last change (not Editor Undo)",
-    "Redo last change (not Editor Redo)",
+constexpr Row rows[] = {
+    { HelpLine::about, "About..." },
+    { HelpLine::website, "About ZARN Tovex." },
+    { HelpLine::favourite, "Mark this preset as favorite.                 Favorites appear in a separate list." },
+    { HelpLine::randomPreset, "Load next random preset (Right-click = Previous)" },
+    { HelpLine::previousPreset, "Load the previous preset." },
+    { HelpLine::nextPreset, "Load the next preset." },
+    { HelpLine::presetList, "Preset list - click to browse." },
+    { HelpLine::save, "Save current preset.                            SHIFT: delete.                              ALT: export to desktop." },
+    { HelpLine::saveIntoPacks, "Save current preset.                        SHIFT: delete.                           ALT: export to desktop.                           Right-click to move to another pack" },
+    { HelpLine::inputMeter, "Input meter.            Click to enlarge." },
+    { HelpLine::outputMeter, "Output meter.            Click to enlarge." },
+    { HelpLine::lock, "LOCK controls when loading preset.                Right-click to access USER LOCK." },
+    { HelpLine::help, "Enable interactive help." },
+    { HelpLine::settings, "Open settings." },
+    { HelpLine::midiLearn, "Enable MIDI Learn. Click a control, move a MIDI knob to assign. Shift-click to unassign." },
+    { HelpLine::undo, "Undo last change (not Editor Undo)" },
+    { HelpLine::redo, "Redo last change (not Editor Redo)" },
 };
-constexpr const char* savesIntoPacks =
-    "Save current preset.                        SHIFT: delete.                           ALT: export to desktop.                           Right-click to move to another pack";
 // clang-format on
-constexpr int exportFolderLine = 11, saveLine = 31;
 
 }  // namespace
 
-juce::String helpLine(int index, bool hasPacks) {
-    if (index < 0 || index >= static_cast<int>(std::size(lines))) return {};
-    if (index == exportFolderLine) return lines[index] + Paths::exportFolder().getFullPathName();
-    return withKeysOfSystem(index == saveLine && hasPacks ? savesIntoPacks : lines[index]);
+juce::String textOf(HelpLine line) {
+    if (line >= HelpLine::firstPreference) {
+        const int preference = static_cast<int>(line) - static_cast<int>(HelpLine::firstPreference);
+        const juce::String text = preferenceRows()[static_cast<std::size_t>(preference)].help;
+        return preference == Preference::exportFolder ? text + Paths::exportFolder().getFullPathName() : text;
+    }
+    const auto* const found = std::ranges::find(rows, line, &Row::line);
+    return found != std::end(rows) ? withKeysOfSystem(found->text) : juce::String();
 }
 
 juce::String withKeysOfSystem(const juce::String& help) {
@@ -72,6 +55,10 @@ juce::String withKeysOfSystem(const juce::String& help) {
 #else
     return help;
 #endif
+}
+
+void showHelpLine(juce::Component& widget, HelpLine line) {
+    if (auto* const owner = widget.findParentComponentOfClass<HelpLineOwner>()) owner->showHelpLine(line);
 }
 
 }  // namespace tovex

@@ -1,12 +1,38 @@
-// The help texts of controls, by the number that a control announces under the mouse.
+// The help for what lies under the mouse, in a line at the bottom of the window.
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include <juce_gui_basics/juce_gui_basics.h>
 
 namespace tovex {
 
-/// Empty for an unknown number. Line 11 names the export folder, which is looked up: ask once a hover. [message]
-juce::String helpLine(int index, bool hasPacks);
+enum class HelpLine {
+    // clang-format off
+    none,
+    about, website, favourite, randomPreset, previousPreset, nextPreset, presetList, save, saveIntoPacks,
+    inputMeter, outputMeter, lock, help, settings, midiLearn, undo, redo,
+    firstPreference,  // and one for each preference behind it
+    // clang-format on
+};
+
+constexpr HelpLine helpLineOf(int preference) noexcept {
+    return static_cast<HelpLine>(static_cast<int>(HelpLine::firstPreference) + preference);
+}
+
+/// Empty for `none`. The export folder's text names the folder, which is looked up: ask once a hover. [message]
+juce::String textOf(HelpLine line);
+
+/// Where the help appears.
+class HelpLineOwner {
+public:
+    virtual void showHelpLine(HelpLine line) = 0;
+
+protected:
+    ~HelpLineOwner() = default;
+};
+
+/// A direct call to the first owner above the widget. On the way from one widget to the next, messages would arrive in
+/// any order, and the old one's last word could hide the new one's line.
+void showHelpLine(juce::Component& widget, HelpLine line);
 
 /// A help text with the keys that arrive on this system: many Linux desktops move the window with Alt and the mouse,
 /// and leave Ctrl and Alt, which do the same.

@@ -1,5 +1,6 @@
 #include "gui/widgets/help_panel.h"
 
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 #include "gui/window/on_screen.h"
@@ -86,15 +87,14 @@ void KELO_HELP_SHOW::paint(juce::Graphics& g) {
 }
 
 void KELO_HELP_SHOW::mouseEnter(const juce::MouseEvent&) {
-    constexpr int line = 35;
     hovered = true;
     repaint();
-    showHelpLine(*this, line);
+    showHelpLine(*this, HelpLine::help);
 }
 void KELO_HELP_SHOW::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
-    showHelpLine(*this, noHelpLine);
+    showHelpLine(*this, HelpLine::none);
 }
 void KELO_HELP_SHOW::mouseDown(const juce::MouseEvent&) {
     on = !on;

@@ -1,5 +1,6 @@
 #include "gui/widgets/level_meter.h"
 
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 #include "gui/window/on_screen.h"
@@ -10,8 +11,7 @@
 namespace tovex {
 namespace {
 
-constexpr int firstHelpLine = 32;  // of the input meter
-constexpr float margin = 0.7f;     // pixels around a bar
+constexpr float margin = 0.7f;  // pixels around a bar
 constexpr float silenceDb = -60.0f;
 
 float decibels(float gain) {
@@ -148,12 +148,12 @@ void KELO_VUMETER::paintScale(juce::Graphics& g, float readings) const {
 void KELO_VUMETER::mouseEnter(const juce::MouseEvent&) {
     hovered = true;
     ticks.wake();
-    showHelpLine(*this, firstHelpLine + channel);
+    showHelpLine(*this, channel == input ? HelpLine::inputMeter : HelpLine::outputMeter);
 }
 void KELO_VUMETER::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     ticks.wake();
-    showHelpLine(*this, noHelpLine);
+    showHelpLine(*this, HelpLine::none);
 }
 void KELO_VUMETER::mouseDown(const juce::MouseEvent&) {
     tellParent(*this, channel == input ? EditorCommand::inputMeter : EditorCommand::outputMeter);

@@ -1,5 +1,6 @@
 #include "gui/widgets/plus_button.h"
 
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/on_screen.h"
 
@@ -45,16 +46,15 @@ void KELO_FX_LOAD::paint(juce::Graphics& g) {
 }
 
 void KELO_FX_LOAD::mouseEnter(const juce::MouseEvent&) {
-    constexpr int saveLine = 31;
     hovered = true;
     wobble = 0.0f;
     ticks.wake();
     tellParent(*this, EditorCommand::plusHover);
-    showHelpLine(*this, saveLine);
+    showHelpLine(*this, HelpLine::save);
 }
 void KELO_FX_LOAD::mouseExit(const juce::MouseEvent&) {
     hovered = false;
-    showHelpLine(*this, noHelpLine);
+    showHelpLine(*this, HelpLine::none);
 }
 void KELO_FX_LOAD::mouseDown(const juce::MouseEvent& press) {
     tellParent(*this, press.mods.isPopupMenu() ? EditorCommand::plusRight : EditorCommand::plus);

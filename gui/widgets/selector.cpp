@@ -44,12 +44,12 @@ void KELO_SG_SELECTOR_ARROW::paintDie(juce::Graphics& g, juce::Colour colour) co
 void KELO_SG_SELECTOR_ARROW::mouseEnter(const juce::MouseEvent&) {
     hovered = true;
     repaint();
-    if (helpIndex >= 0) showHelpLine(*this, helpIndex);
+    if (helpLine != HelpLine::none) showHelpLine(*this, helpLine);
 }
 void KELO_SG_SELECTOR_ARROW::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
-    showHelpLine(*this, noHelpLine);
+    showHelpLine(*this, HelpLine::none);
 }
 void KELO_SG_SELECTOR_ARROW::mouseDown(const juce::MouseEvent& press) {
     pressed = true;
@@ -74,12 +74,12 @@ void KELO_SG_SELECTOR::choose() {
 void KELO_SG_SELECTOR::mouseEnter(const juce::MouseEvent&) {
     hovered = true;
     repaint();
-    if (helpIndex >= 0) showHelpLine(*this, helpIndex);
+    if (helpLine != HelpLine::none) showHelpLine(*this, helpLine);
 }
 void KELO_SG_SELECTOR::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
-    if (helpIndex >= 0) showHelpLine(*this, noHelpLine);
+    if (helpLine != HelpLine::none) showHelpLine(*this, HelpLine::none);
 }
 
 // ------------------------------------------------------------------------------------------------ the list

@@ -1,6 +1,7 @@
 // One of several: a list that opens on a click, and a switch with a caption.
 #pragma once
 
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_context.h"
 
 namespace tovex {
@@ -11,7 +12,7 @@ public:
     enum { arrow, die };
     bool isNext = false;
     int kind = arrow;
-    int helpIndex = -1;
+    HelpLine helpLine = HelpLine::none;
 
     void paint(juce::Graphics& g) override;
     void mouseEnter(const juce::MouseEvent&) override;
@@ -31,7 +32,7 @@ class KELO_SG_SELECTOR : public juce::Component {
 public:
     void add_selection(const juce::String& text, const juce::String& hint = {}) { items.add(text + hint); }
 
-    int helpIndex = -1;
+    HelpLine helpLine = HelpLine::none;
     juce::StringArray items;  // of a switch: its caption
     int selected = -1;
     bool edited = false;  // the text is shown between stars

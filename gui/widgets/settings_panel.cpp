@@ -1,6 +1,7 @@
 #include "gui/widgets/settings_panel.h"
 
 #include "engine/chain/messages/panel_messages.h"
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 #include "gui/window/on_screen.h"
@@ -12,41 +13,6 @@ namespace tovex {
 namespace {
 
 constexpr float pi = std::numbers::pi_v<float>;
-
-struct OptionRow {
-    const char* label;
-    int row = -1, column = -1;  // -1: kept in its file, never offered
-};
-
-// clang-format off
-constexpr OptionRow optionRows[] = {  // by Preference
-    { "ESC Exits Editor" },
-    { "Fastest Anim." },
-    { "MIDI to Note", 0, 2 },
-    { "OBS MouseClick" },
-    { "MIDI Preset Load", 2, 2 },
-    { "FULL OpenGL" },
-    { "OpenGL Active" },
-    { "MouseWheel (MW)", 0, 1 },
-    { "Latency Compensate" },
-    { "Waveform Graphic" },
-    { "Mouse Hide", 1, 3 },
-    { "Custom Export Path" },
-    { "Glowing Point", 1, 0 },
-    { "Fast Animation", 0, 0 },
-    { "Half Glowing", 2, 0 },
-    { "Auto Optimize", 0, 3 },
-    { "MW Invert Zoom", 1, 1 },
-    { "Show Routing" },
-    { "Contrast Labels", 0, 4 },
-    { "R.Click Knob Menu", 2, 3 },
-    { "NOTE to Host" },
-    { "MIDI Out(7/77)" },
-    { "MW Quick Zoom Edit" },
-    { "Reveal After Rec" },
-};
-// clang-format on
-static_assert(std::size(optionRows) == Preference::count);
 
 /// Ten teeth on a disc with a hole. `phase` turns it by teeth.
 void drawGear(juce::Graphics& g, juce::Point<float> centre, float body, float teethRadius, float phase,
@@ -76,10 +42,11 @@ KELO_SETTINGS::KELO_SETTINGS(EditorContext& window)
         const auto index = static_cast<std::size_t>(i);
         auto& option = options[index];
         option = std::make_unique<ToggleSelector>(i);
-        option->add_selection(optionRows[index].label);
-        option->helpIndex = i;
+        const PreferenceRow& row = preferenceRows()[index];
+        option->add_selection(row.label);
+        option->helpLine = helpLineOf(i);
         option->state = context.preferences[index];
-        if (optionRows[index].row >= 0)
+        if (row.cell.row >= 0)
             addAndMakeVisible(*option);
         else
             addChildComponent(*option);
@@ -118,7 +85,7 @@ void KELO_SETTINGS::resized() {
     const auto part = [](double share, int whole) { return juce::roundToInt(share * whole); };
     const int width = getWidth(), height = getHeight();
     for (std::size_t i = 0; i < options.size(); ++i) {
-        const OptionRow& place = optionRows[i];
+        const auto& place = preferenceRows()[i].cell;
         if (place.row >= 0)
             options[i]->setBounds(part(0.1 + 0.17 * place.column, width),
                                   part(0.01, height) + place.row * part(0.29, height), part(0.17, width),
@@ -160,17 +127,16 @@ void KELO_PREFERENCE_SHOW::paint(juce::Graphics& g) {
 }
 
 void KELO_PREFERENCE_SHOW::mouseEnter(const juce::MouseEvent&) {
-    constexpr int line = 36;
     hovered = true;
     repaint();
     ticks.wake();
-    showHelpLine(*this, line);
+    showHelpLine(*this, HelpLine::settings);
 }
 void KELO_PREFERENCE_SHOW::mouseExit(const juce::MouseEvent&) {
     hovered = false;
     repaint();
     ticks.sleep();
-    showHelpLine(*this, noHelpLine);
+    showHelpLine(*this, HelpLine::none);
 }
 void KELO_PREFERENCE_SHOW::mouseDown(const juce::MouseEvent&) {
     open = !open;

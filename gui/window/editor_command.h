@@ -60,18 +60,4 @@ static_assert(EditorCommand::tileReleased == 5268 && EditorCommand::shapeKind ==
 /// The parent hears of it with the next message, when the mouse event that caused it is over. Nothing without a parent.
 void tellParent(juce::Component& child, int command);
 
-/// Where the help for what lies under the mouse appears.
-class HelpLineOwner {
-public:
-    virtual void showHelpLine(int line) = 0;
-
-protected:
-    ~HelpLineOwner() = default;
-};
-
-inline constexpr int noHelpLine = -1;
-/// A direct call to the first owner above the widget. On the way from one widget to the next, messages would arrive in
-/// any order, and the old one's last word could hide the new one's line.
-void showHelpLine(juce::Component& widget, int line);
-
 }  // namespace tovex

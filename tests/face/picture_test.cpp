@@ -86,9 +86,9 @@ TEST(HelpLine, ReplacesTheOneBeforeItAtOnce) {
     juce::Rectangle<int> stale;
     rig.view->setVisible(true);
     rig.view->setCachedComponentImage(new Watcher(stale));
-    rig.view->showHelpLine(35);
+    rig.view->showHelpLine(HelpLine::help);
     stale = {};
-    rig.view->showHelpLine(32);
+    rig.view->showHelpLine(HelpLine::inputMeter);
     EXPECT_TRUE(stale.contains(rig.view->getWidth() / 2, rig.view->getHeight() * 23 / 24)) << stale.toString();
     rig.view->setCachedComponentImage(nullptr);
 }

@@ -101,29 +101,29 @@ TEST(PresetMenu, LeadsToEachPresetByItsCode) {
 
 /// Each part tells its own help line when the pointer enters it.
 TEST(PresetStripLayout, AnswersWhereItIsSeen) {
-    constexpr int none = -1;
+    using enum HelpLine;
     enum State { usual, collectingMorphs, inputAlone };
     struct Case {
         const char* what;
         float x, y;  // 0 to 1 within the strip
-        int inState[3];
+        HelpLine inState[3];
     };
     constexpr Case cases[] = {
-        { "mark", 0.03f, 0.5f, { 24, 24, 24 } },
-        { "globe", 0.095f, 0.5f, { 25, 25, 25 } },
+        { "mark", 0.03f, 0.5f, { about, about, about } },
+        { "globe", 0.095f, 0.5f, { website, website, website } },
         { "section", 0.14f, 0.5f, { none, none, none } },
-        { "star", 0.186f, 0.5f, { 26, 26, 26 } },
-        { "die", 0.207f, 0.5f, { 27, 27, 27 } },
-        { "name", 0.31f, 0.5f, { 30, 30, 30 } },
-        { "save", 0.408f, 0.5f, { 31, none, 31 } },
-        { "undo", 0.444f, 0.5f, { 38, none, 38 } },  // the row of the new morph lies over it
-        { "redo", 0.484f, 0.5f, { 39, none, 39 } },
-        { "upper meter", 0.7f, 0.2f, { 32, none, 32 } },
-        { "lower meter", 0.7f, 0.8f, { 33, none, 32 } },
-        { "lock", 0.86f, 0.5f, { 34, 34, 34 } },
-        { "learn", 0.9f, 0.5f, { 37, 37, 37 } },
-        { "help", 0.94f, 0.5f, { 35, 35, 35 } },
-        { "settings", 0.98f, 0.5f, { 36, 36, 36 } },
+        { "star", 0.186f, 0.5f, { favourite, favourite, favourite } },
+        { "die", 0.207f, 0.5f, { randomPreset, randomPreset, randomPreset } },
+        { "name", 0.31f, 0.5f, { presetList, presetList, presetList } },
+        { "save", 0.408f, 0.5f, { save, none, save } },
+        { "undo", 0.444f, 0.5f, { undo, none, undo } },  // the row of the new morph lies over it
+        { "redo", 0.484f, 0.5f, { redo, none, redo } },
+        { "upper meter", 0.7f, 0.2f, { inputMeter, none, inputMeter } },
+        { "lower meter", 0.7f, 0.8f, { outputMeter, none, inputMeter } },
+        { "lock", 0.86f, 0.5f, { lock, lock, lock } },
+        { "learn", 0.9f, 0.5f, { midiLearn, midiLearn, midiLearn } },
+        { "help", 0.94f, 0.5f, { help, help, help } },
+        { "settings", 0.98f, 0.5f, { settings, settings, settings } },
     };
     test::WindowRig rig;
     for (const int width : { 499, 1056, 2112 })

@@ -1,6 +1,7 @@
 // What a panel needs around it, and a mouse made by hand.
 #pragma once
 
+#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/editor_context.h"
 #include "tests/support/message_loop.h"
@@ -12,13 +13,13 @@ namespace tovex::test {
 struct Listener : juce::Component, HelpLineOwner {
     Listener() { setVisible(true); }
     void handleCommandMessage(int command) override { heard.push_back(command); }
-    void showHelpLine(int line) override { helpLine = line; }
+    void showHelpLine(HelpLine line) override { helpLine = line; }
     std::vector<int> take() {
         pumpMessages();
         return std::exchange(heard, {});
     }
     std::vector<int> heard;
-    int helpLine = noHelpLine;
+    HelpLine helpLine = HelpLine::none;
 };
 
 struct WindowRig {

@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
+
 namespace tovex {
 namespace {
 
@@ -177,6 +179,16 @@ TEST(HiddenWidgets, FadeOnWhenTheyAreSeenAgain) {
         meter, [&] { meter.setLevels(0.1f, 0.1f); }, [] {});
 }
 
+TEST(Settings, HaveACellForEachPreferenceThatTheyOffer) {
+    std::map<std::pair<int, int>, const char*> cells;
+    for (const PreferenceRow& row : preferenceRows()) {
+        if (row.cell.row < 0) continue;
+        EXPECT_TRUE(row.cell.row < 3 && row.cell.column < 5) << row.label << " lies outside";
+        const auto& [cell, isFree] = cells.emplace(std::pair(row.cell.row, row.cell.column), row.label);
+        EXPECT_TRUE(isFree) << row.label << " covers " << cell->second;
+    }
+}
+
 TEST(Settings, SendWhatWasSwitchedAndTheFolderThatWasChosen) {
     test::WindowRig rig;
     test::Listener parent;
@@ -210,7 +222,7 @@ TEST(Settings, SendWhatWasSwitchedAndTheFolderThatWasChosen) {
     }
     auto& option = *settings.options[Preference::mouseWheel];
     option.mouseEnter(test::mouseAt(option));
-    EXPECT_EQ(parent.helpLine, Preference::mouseWheel);
+    EXPECT_EQ(textOf(parent.helpLine), "Use the mouse wheel to control knobs.");
 }
 
 struct Boxes : testing::Test {
