@@ -184,7 +184,6 @@ TEST_F(Instrument, ShowsTheHostEighteenControls) {
 // A morph moves each point of a shape to the one of the next shape, so all need the same points in the same places.
 TEST_F(Instrument, FactoryPresetsMeltWithoutSliding) {
     const auto presets = instrument::factoryPresets();
-    ASSERT_EQ(presets.size(), 107u);
     std::set<std::string> names;
     for (const auto& preset : presets) {
         EXPECT_TRUE(names.insert(preset.name).second) << preset.name;

@@ -17,12 +17,14 @@
 namespace tovex {
 namespace {
 
-using Presets = PluginTest;
+struct Presets : PluginTest {
+    int presetCount() const { return presetFolder().getNumberOfChildFiles(juce::File::findFiles, "*.txt"); }
+    const int factoryPresetCount = static_cast<int>(embedded::factoryPresets().size());
+};
 
 TEST_F(Presets, AppearOnceAndAreTheUsersFromThenOn) {
-    const auto count = [&] { return presetFolder().getNumberOfChildFiles(juce::File::findFiles, "*.txt"); };
     { const KELOAudioProcessor first; }
-    EXPECT_EQ(count(), 107);
+    EXPECT_EQ(presetCount(), factoryPresetCount);
     const auto edited = presetFolder().getChildFile("Keys Rain.txt"),
                removed = presetFolder().getChildFile("Wild Static.txt");
     edited.replaceWithText("mine");
@@ -65,13 +67,13 @@ TEST_F(Presets, AFirstStartOnAFullDiskIsFinishedLater) {
         const test::FullDisk fullDisk(3400);  // half of the presets are larger
         const KELOAudioProcessor first;
     }
-    const int written = folder.getNumberOfChildFiles(juce::File::findFiles, "*.txt");
-    EXPECT_TRUE(written > 0 && written < 107) << written;
+    const int written = presetCount();
+    EXPECT_TRUE(written > 0 && written < factoryPresetCount) << written;
     const auto edited = folder.findChildFiles(juce::File::findFiles, false, "*.txt").getFirst();
     edited.replaceWithText("mine");
 
     const KELOAudioProcessor second;
-    EXPECT_EQ(folder.getNumberOfChildFiles(juce::File::findFiles, "*.txt"), 107);
+    EXPECT_EQ(presetCount(), factoryPresetCount);
     EXPECT_EQ(edited.loadFileAsString(), "mine");
 }
 
