@@ -253,7 +253,6 @@ constexpr ReportRow rows[] = {
     }>(),
     at<[](Main& m, const report::TileMarked& r) { withTools(m, [&](auto& tools) { tools.markTile(r.tile); }); }>(),
     at<[](Main& m, const report::TileReset& r) { withTools(m, [&](auto& tools) { tools.resetTile(r.tile); }); }>(),
-    at<[](Main& m, const report::TilesCleared&) { withTilePanels(m, [](auto& panel) { panel.clearTiles(); }); }>(),
     at<[](Main& m, const report::TileSet& r, COMMAND_POST& record) {
         const auto shape = payloadOf<KELO_SHAPE_Store>(record);
         if (shape == nullptr) return;

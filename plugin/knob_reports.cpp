@@ -67,7 +67,7 @@ void reportControl(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
                              .isFollowing = source != nullptr,
                              .hasCurve = sendsCurve,
                              .hasTrail = sendsTrail,
-                             .trail = trailOf(control, chain.editor.SGC_GUI_RECORD.playing),
+                             .trail = trailOf(control),
                          },
                          CommandPayload(std::move(curve)) });
         control.last_sent_in = value;

@@ -57,7 +57,7 @@ void fillLook(FFX_Element& element, const SG_Settings& s, const SG_Looks& looks)
     UNIT_get_LABEL(false, text, s.SG_UNIT, s.SG_GUI_POS_CURRENT_IN);
     text.copyToUTF8(element.valueText, sizeof element.valueText);
     text.copyToUTF8(element.valueTextCopy, sizeof element.valueTextCopy);
-    element.trail = trailOf(s, false);
+    element.trail = trailOf(s);
 }
 
 /// What an element shows of its generator, copied while the engine holds still.
@@ -129,10 +129,9 @@ juce::String slotText(const report::SlotText& slot) {
 
 }  // namespace
 
-FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept {
+FFX_TRAIL_Struct trailOf(const SG_Settings& settings) noexcept {
     const auto& [older, newer] = settings.rec_ring.points;
-    return { older.x,           newer.x,  older.y, newer.y, older.weight, newer.weight, settings.rec_ring.write_index,
-             settings.rec_flag, isPlaying };
+    return { older.x, newer.x, older.y, newer.y, older.weight, newer.weight, settings.rec_ring.write_index };
 }
 
 void writeValueText(COMMAND_POST& record) {

@@ -13,7 +13,6 @@ struct FFX_TRAIL_Struct {
     float x1 = 0.0f, x2 = 0.0f, y1 = 0.0f, y2 = 0.0f;
     float level1 = 0.0f, level2 = 0.0f;
     int currentPair = 0;
-    bool isAlternating = false, isAnimated = false;
 };
 
 /// All that an element shares with a button that is made from it.

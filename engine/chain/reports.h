@@ -13,7 +13,7 @@ namespace tovex {
 /// The payload of the element list: one element for each master, in this order.
 using ElementList = std::vector<std::unique_ptr<FFX_Element>>;
 
-FFX_TRAIL_Struct trailOf(const SG_Settings& settings, bool isPlaying) noexcept;
+FFX_TRAIL_Struct trailOf(const SG_Settings& settings) noexcept;
 
 /// What the window draws of a generator that has a curve.
 inline const KELO_SHAPE_Store& shownCurveOf(const SG& sg) noexcept {

@@ -16,15 +16,15 @@ class DelayAllPassSimd {
 public:
     /// Takes memory, and starts silent.
     void set_delay(int newDelay);
-    void set_coef(float newGain) noexcept { gain = newGain; }
     void clear_buffers() noexcept;
     /// `dst` may be `src`.
     void process_block(float* dst, const float* src, int nbr_spl) noexcept;
 
 private:
+    static constexpr float gain = 0.5f;
+
     std::vector<float> ring;
     int delay = 0, writePos = 0;
-    float gain = 0.5f;
 };
 
 /// Eight echoes that lose their highs each time they come round. Their sum is the output.

@@ -30,10 +30,6 @@ public:
     int get_mask() const noexcept { return length - 1; }
     const float* get_buffer() const noexcept { return samples.data(); }
 
-    void write_sample(int pos, float x) noexcept {
-        samples[static_cast<std::size_t>(pos)] = x;
-        if (pos < margin) samples[static_cast<std::size_t>(pos) + static_cast<std::size_t>(length)] = x;
-    }
     /// Returns the position after the block. `nbr_spl` is at most the ring's length.
     int write_block(int pos, const float* src, int nbr_spl) noexcept;
     /// Any position counts, it is wrapped into the ring.

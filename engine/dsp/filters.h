@@ -152,8 +152,9 @@ public:
         tune(s, k);
         tuning.takeTime(samples);
     }
-    /// In place of the first steady `begin` after a clear, when a sound is there already. What sets in at once strikes a
-    /// low corner, so the sound enters the filter's memory within so many samples. What passes beside that isn't faded.
+    /// In place of the first steady `begin` after a clear, when a sound is there already. What sets in at once strikes
+    /// a low corner, so the sound enters the filter's memory within so many samples. What passes beside that isn't
+    /// faded.
     void enter(int samples) noexcept {
         begin(1, true);
         tuning.rise(3, samples);
@@ -243,7 +244,6 @@ public:
     void reserve(int nbr_stages) { memory.reserve(static_cast<std::size_t>(nbr_stages) + 1); }
     /// New stages start silent, the others keep their sound. 0 stages pass the signal.
     void set_length(int nbr_stages) { memory.resize(static_cast<std::size_t>(nbr_stages) + 1); }
-    int get_length() const noexcept { return static_cast<int>(memory.size()) - 1; }
     void clear_buffers() noexcept { std::fill(memory.begin(), memory.end(), 0.0f); }
 
     /// Last output of a stage, 0 .. length - 1, for feedback.

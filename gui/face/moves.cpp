@@ -15,11 +15,11 @@ bool isSameStep(float a, float b) noexcept {
     return std::abs(a - b) < 0.5e-4f;
 }
 
+}  // namespace
+
 double nowMs() {
     return juce::Time::getMillisecondCounterHiRes();
 }
-
-}  // namespace
 
 Moves::Moves(Model& shown, const HostParamList& all, Post sender)
     : model(shown), controls(all), post(std::move(sender)) {}

@@ -9,6 +9,8 @@
 
 namespace tovex::face {
 
+double nowMs();  // the clock of all movements here
+
 class Moves {
 public:
     enum Undo { withUndo, withoutUndo };

@@ -2,6 +2,7 @@
 
 #include "engine/chain/units.h"
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/effects/unit_ids.h"
 #include "gui/face/colours.h"
 
 #include <cmath>
@@ -21,7 +22,12 @@ juce::Path ringBetween(Area disc, float from, float to, float hole) {
 
 /// Units whose choices stand on the buttons.
 bool namesButtons(int unit) noexcept {
-    constexpr int units[] = { 17, 25, 51, 53, 57, 63, 68, 76, 77, 91, 96, 98, 101, 104, 105, 121, 122, 124, 125 };
+    using namespace unit;
+    constexpr int units[] = { shaperMode,  ladderMode,    buttonNumber,    modulationSource,
+                              loopTrigger, bendResonance, freezeSynth,     filterType,
+                              loopEffect,  gridButton,    visualMode,      freezeLadderMode,
+                              panLaw,      loopDelayMode, oscillatorType,  modulationSourceNoOff,
+                              diodeShape,  ladderVariant, oscillatorEffect };
     return std::find(std::begin(units), std::end(units), unit) != std::end(units);
 }
 

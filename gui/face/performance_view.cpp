@@ -10,14 +10,6 @@
 
 namespace tovex {
 
-namespace {
-
-double nowMs() {
-    return juce::Time::getMillisecondCounterHiRes();
-}
-
-}  // namespace
-
 /// The window can close or hide while the hand holds something: the host must not wait for the end of that gesture.
 class KELO_OPENGL_FINAL_FX::ShowingWatcher : private juce::ComponentMovementWatcher {
 public:
@@ -71,7 +63,7 @@ void KELO_OPENGL_FINAL_FX::set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<Eleme
 
 void KELO_OPENGL_FINAL_FX::set_FFX_UPDATE_OPENGL(const report::ElementMoved& moved,
                                                  std::unique_ptr<KELO_SHAPE_Store> shape) {
-    model.update(moved, std::move(shape), nowMs());
+    model.update(moved, std::move(shape), face::nowMs());
     changed();
 }
 
@@ -192,7 +184,7 @@ void KELO_OPENGL_FINAL_FX::frame(float seconds) {
     const float passed = std::min(std::exchange(sinceFrame, 0.0f), 0.1f);
     if (!isOnScreen(*this)) return ticks.sleep();
 
-    const double now = nowMs();
+    const double now = face::nowMs();
     model.letReportsBackIn(now);
     if (turned >= 0 && now >= wheelEndMs) {
         moves.end(turned);

@@ -88,11 +88,9 @@ private:
     bool wake(int element);
     void setWindow(int curve, face::Span span);
     void learn(int element, juce::ModifierKeys keys);
-    void stepKnob(const face::Target& target);
     face::StepContext stepContext(const face::Target& target) const;
     void lightUp(int element);
     void tellEdited();
-    void postCommandToParent(int command);
 
     // --- Menus. An answer finds its control by its address, and does nothing if a preset has come meanwhile.
     struct ShapeMenu;

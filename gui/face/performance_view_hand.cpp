@@ -14,10 +14,6 @@ using face::Target;
 
 namespace {
 
-double nowMs() {
-    return juce::Time::getMillisecondCounterHiRes();
-}
-
 bool isRight(const juce::MouseEvent& event) {
     return event.mods.isPopupMenu();
 }
@@ -49,7 +45,7 @@ void KELO_OPENGL_FINAL_FX::hover(const Target& target) {
         isHintLeft = target.zone == face::Zone::left;
     }
     if (learning.isOn) repaint();
-    if (std::exchange(helpOf, target.element) != target.element) postCommandToParent(EditorCommand::helpChanged);
+    if (std::exchange(helpOf, target.element) != target.element) tellParent(*this, EditorCommand::helpChanged);
     changed();
 }
 
@@ -235,7 +231,7 @@ void KELO_OPENGL_FINAL_FX::pressCurve(const Target& target, bool wantsMenu) {
     if (wantsMenu) return openShapeMenu(target.element);
     const FFX_Element& curve = *model.find(target.element);
     post(command::OpenShapeEditor{ .generator = { 0, curve.level, 0, curve.index } });
-    postCommandToParent(EditorCommand::blackFlash);
+    tellParent(*this, EditorCommand::blackFlash);
 }
 
 // --- Double click and wheel
@@ -285,7 +281,7 @@ void KELO_OPENGL_FINAL_FX::mouseWheelMove(const juce::MouseEvent& event, const j
     wake(turned);
     // One turn is one gesture: it ends when the wheel has rested.
     constexpr double restMs = 400.0;
-    wheelEndMs = nowMs() + restMs;
+    wheelEndMs = face::nowMs() + restMs;
     moves.move(turned, face::wheelMove(moves.positionOf(turned), moves.stepsOf(turned),
                                        { wheel.deltaY, wheel.isReversed, wheel.isSmooth, event.mods.isShiftDown() },
                                        wheelRest));
@@ -314,11 +310,7 @@ void KELO_OPENGL_FINAL_FX::learn(int element, juce::ModifierKeys keys) {
 }
 
 void KELO_OPENGL_FINAL_FX::tellEdited() {
-    postCommandToParent(EditorCommand::presetEdited);
-}
-
-void KELO_OPENGL_FINAL_FX::postCommandToParent(int command) {
-    if (juce::Component* const parent = getParentComponent()) parent->postCommandMessage(command);
+    tellParent(*this, EditorCommand::presetEdited);
 }
 
 }  // namespace tovex

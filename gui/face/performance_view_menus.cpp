@@ -182,7 +182,7 @@ void KELO_OPENGL_FINAL_FX::openLockMenu() {
         menu.addItem(sameAsLevel1 + level - 1, "Same as Lock " + juce::String(level));
     menu.openAtPointer(*this);
     context.prompts.showMenu(*this, menu, [this](int item) {
-        if (item == leaveLockMode) return postCommandToParent(EditorCommand::lockOff);
+        if (item == leaveLockMode) return tellParent(*this, EditorCommand::lockOff);
         std::array<int, std::tuple_size_v<UserLocks>> categories{};
         categories.fill(-1);
         for (int i = 0; i < model.size(); ++i)
@@ -196,7 +196,7 @@ void KELO_OPENGL_FINAL_FX::openLockMenu() {
                            : item == invertLocks ? !locks[i]
                                                  : isLockedAgainstPresets(categories[i], 0, item - sameAsLevel1, {});
         });
-        postCommandToParent(EditorCommand::userLock);
+        tellParent(*this, EditorCommand::userLock);
     });
 }
 

@@ -35,8 +35,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::close:
             if (is_showing_load) return closeBrowser();
             finishEdit();
-            if (auto* const parent = getParentComponent()) parent->postCommandMessage(C::close);
-            return;
+            return tellParent(*this, C::close);
         case C::rightClick:
         case C::rightClickAll:
             if (tools.sheet.editMode != PencilMode::point) return tellToolPanel(C::pointEditor);

@@ -38,7 +38,7 @@ struct ToolButton {
         std::optional<ShapeFunction> function;  // what the editor applies to the curve, if that is all
     };
     struct Commands {
-        Command left, right, shift, alt;  // without a command: as left; Shift wins over Alt
+        Command left, right = {}, shift = {}, alt = {};  // without a command: as left; Shift wins over Alt
     };
     struct Look {
         const char* icon = nullptr;

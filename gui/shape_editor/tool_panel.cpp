@@ -438,9 +438,6 @@ void KELO_SG_EDITOR_PROPS::markTile(int index) {
 void KELO_SG_EDITOR_PROPS::resetTile(int index) {
     if (auto* const tile = tiles.tile(index)) tile->refuse();
 }
-void KELO_SG_EDITOR_PROPS::clearTiles() {
-    tiles.clearTiles();
-}
 void KELO_SG_EDITOR_PROPS::setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape) {
     tiles.setTile(index, std::move(shape));
 }

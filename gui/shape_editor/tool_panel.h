@@ -60,7 +60,6 @@ public:
     void flashTile(int index, bool strong);
     void markTile(int index);
     void resetTile(int index);
-    void clearTiles();
     void setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
 
     void restore_from_clicked();                 // shows the chosen tool again

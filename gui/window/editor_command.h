@@ -10,14 +10,14 @@ namespace tovex {
 struct EditorCommand {
     // clang-format off
     enum {
-        close = 5000, rightClick, rightClickAll, shapeDragged, shapeEdited,
-        pointEditor, linePencil, stepPencil, decayPencil, attackPencil,
+        close = 5000, rightClick, rightClickAll,
+        pointEditor = 5005, linePencil, stepPencil, decayPencil, attackPencil,
         blockEditor, blockEditorAll, snapOn, snapOff,
         gridXDown, gridXUp, gridYDown, gridYUp, gridLinkOn, gridLinkOff,
         gridXUpFromCurve, gridXDownFromCurve, gridChanged, functionEntered, clipboardEntered,
         buttonLeft, buttonHover, morphKnobHover, plusHover, stripHover,
         closeHover, smooth, doubled, doubledRight, normalize, mirror, flipHorizontal, flipVertical, copy, paste,
-        chop, simplify, openBrowser, saveShape, undo, undoPointStored, gridAdd, gridNew, gridRecall, flashTiles,
+        chop, simplify, openBrowser, saveShape, undo, gridAdd = 5046, gridRecall = 5048, flashTiles,
         redo, randomOrder, randomCurve, randomSequence, randomize, rollLeft, rollRight,
         captionChanged, reloadBrowser, saveMorph,
         optimizeMorphs, simplifyMorphs, morphOff, morphEased, morphLinear,
@@ -27,22 +27,18 @@ struct EditorCommand {
         captureAllMorphs = 5090, captureMorph, applyMorphs, learnOff, learnOn, flashLearn,
         helpClosed, helpOpened, settingsClosed, settingsOpened,
 
-        blockEditorShown = 5102, blockEditorLeft, dragStarted, dragEnded, valueShown, valueHidden,
+        valueShown = 5106, valueHidden,
         helpZoneChanged, flashFunctions, stampChanged,
         browserSort = 5111, previous, next, nameTyped,
         random = 5116, randomBack, lockOff, lock1, lock2, lock3, userLock,
         exportFavourites = 5124, autoSaveSession,
         presetSelector = 5130, openPresetMenu, storeMidiMap, previousOfEmpty, nextOfEmpty, randomOfEmpty,
 
-        flashView = 5137,
-        slotKnobMoved = 5204,       // + the input slot
-        slotKnobReleased = 5242,    // + the input slot
-
-        plus = 5261, plusRight, savePreset, exportPreset, deletePreset, stopViewFlash, deleteTile, tileReleased,
-        inputMeter = 5271, outputMeter, stripReordered, tilePicked, tileMenu, tileDoubleClicked, shapeKind,
+        plus = 5261, plusRight, savePreset, exportPreset, deletePreset, deleteTile = 5267, tileReleased,
+        inputMeter = 5271, outputMeter, stripReordered, tilePicked, tileMenu, tileDoubleClicked,
         tileRate = 5282,
         tileEntered = 5285, tileLeft,
-        browserLoaded = 5291,
+        browserLoaded = 5291,  // new ones follow here
 
         firstBrowserTile = 10000, lastBrowserTile = 69999,
     };
@@ -55,7 +51,7 @@ static_assert(EditorCommand::saveMorph == 5059 && EditorCommand::morphLinear == 
               EditorCommand::loadPacks == 5083);
 static_assert(EditorCommand::settingsOpened == 5099 && EditorCommand::stampChanged == 5110);
 static_assert(EditorCommand::userLock == 5122 && EditorCommand::randomOfEmpty == 5135);
-static_assert(EditorCommand::tileReleased == 5268 && EditorCommand::shapeKind == 5277);
+static_assert(EditorCommand::tileReleased == 5268 && EditorCommand::tileDoubleClicked == 5276);
 
 /// The parent hears of it with the next message, when the mouse event that caused it is over. Nothing without a parent.
 void tellParent(juce::Component& child, int command);

@@ -1,5 +1,6 @@
 #include "gui/window/window_prompts.h"
 
+#include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 #include "gui/window/popup_menu.h"
 
@@ -138,7 +139,7 @@ public:
 
 private:
     /// As a message, since the answer ends this box.
-    void finish(bool isOk) { getParentComponent()->postCommandMessage(isOk); }
+    void finish(bool isOk) { tellParent(*this, isOk); }
 
     const juce::String title;
     LongText text;

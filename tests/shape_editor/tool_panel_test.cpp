@@ -170,17 +170,16 @@ TEST_F(ToolPanel, HasAPlaceAndAnEffectForEachButton) {
         const ToolButton& row = toolButtons()[static_cast<std::size_t>(id)];
         const juce::Rectangle<int> place = panel.getChildComponent(id)->getBounds();
         EXPECT_GT(place.getWidth(), 0) << row.name;
-        for (int other = 0; other < panel.getNumChildComponents(); ++other) {
-            const juce::Component& neighbour = *panel.getChildComponent(other);
-            if (other != id && neighbour.isVisible()) {
-                EXPECT_FALSE(place.intersects(neighbour.getBounds())) << row.name << " lies over child " << other;
-            }
+        EXPECT_FALSE(place.intersects(panel.help.getBounds())) << row.name << " covers the help";
+        for (int other = 0; other < id; ++other) {
+            EXPECT_FALSE(place.intersects(panel.getChildComponent(other)->getBounds()))
+                << row.name << " covers " << toolButtons()[static_cast<std::size_t>(other)].name;
         }
         for (const ToolButton::Command& command :
              { row.commands.left, row.commands.right, row.commands.shift, row.commands.alt }) {
             if (command.id == 0) continue;
             const bool reachesTheEngine = !sentAfter(command.id).empty();
-            EXPECT_TRUE(reachesTheEngine || !window.take().empty()) << row.name << ": nobody does " << command.id;
+            EXPECT_TRUE(reachesTheEngine || !window.take().empty()) << row.name << ": nothing does " << command.id;
         }
     }
 }

@@ -128,9 +128,6 @@ void KELO_SG_EDITOR_LOAD::reset_SG_SHAPE_SELECT() {
 void KELO_SG_EDITOR_LOAD::flashTile(int index, bool strong) {
     strip.flashTile(index, strong);
 }
-void KELO_SG_EDITOR_LOAD::clearTiles() {
-    strip.clearTiles();
-}
 void KELO_SG_EDITOR_LOAD::setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape) {
     strip.setTile(index, std::move(shape));
 }

@@ -23,7 +23,6 @@ public:
 
     // --- Tiles 0..9 of the edited generator, from the engine
     void flashTile(int index, bool strong);
-    void clearTiles();
     void setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
 
     void setFade(float level);  // 0 clear .. 1 black

@@ -117,9 +117,6 @@ void ShapeStrip::flashTile(int index, bool strong) {
     if (auto* const flashed = tile(index)) flashed->flash(strong ? blinking : plain);
 }
 
-/// The generator's copy says how many there are.
-void ShapeStrip::clearTiles() {}
-
 void ShapeStrip::setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape) {
     if (auto* const changed = tile(index); changed != nullptr && shape != nullptr)
         changed->Update_Shape_from_engine(*shape);

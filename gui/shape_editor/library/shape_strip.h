@@ -41,7 +41,6 @@ public:
 
     // --- From the engine
     void flashTile(int index, bool strong);
-    void clearTiles();
     void setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
 
     void setRateDisplay(bool on);
