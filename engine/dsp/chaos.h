@@ -1,4 +1,4 @@
-// Two distortions with a will of their own: one is caught by a spring and swings on, one loses its way.
+// Two distortions with a will of their own: one swings on a spring, one wanders at random.
 #pragma once
 
 #include <random>

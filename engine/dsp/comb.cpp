@@ -101,7 +101,7 @@ Float4 FilterComb::read(const Taps& taps) const noexcept {
 
 void FilterComb::begin_within(const CombInput& past, float gain) noexcept {
     clear_buffers();
-    // The filters are left out: in so few trips they change little.
+    // The filters are left out: they change little in so few trips.
     constexpr float trips = 16.0f;
     const int length = std::min(past.size(), static_cast<int>(trips * targetDelay));
     const Taps taps = tapsFor(targetDelay);

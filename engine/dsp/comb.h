@@ -9,14 +9,14 @@
 
 namespace kqv::dsp::iir {
 
-/// The last sound that came in, for combs that begin in the middle of it.
+/// The most recent input, for combs that start in the middle of a sound.
 class CombInput {
 public:
-    /// Takes memory, and has heard nothing yet.
+    /// Takes memory, and starts with silence.
     void prepare(int longest);
     void clear_buffers() noexcept { length = 0; }
     void take(const float* const* in, int n) noexcept;
-    /// Frames that are remembered.
+    /// How many frames it remembers.
     int size() const noexcept { return length; }
     /// Left and right, with 1 for the newest frame.
     const float* ago(int frames) const noexcept { return ring.data() + 2 * ((writePos - frames) & mask); }
@@ -46,8 +46,8 @@ public:
 
     /// Silence, and all glides at their ends. Takes no longer for a long line.
     void clear_buffers() noexcept;
-    /// In place of that in the middle of a sound: as if it had faded in while it was remembered. One that set in at
-    /// once would strike the comb, which answers louder than it goes on.
+    /// Used instead of `clear_buffers` in the middle of a sound: as if `past` had faded in. A sudden start would strike
+    /// the comb, whose first answer is louder than the sound that follows.
     void begin_within(const CombInput& past, float gain) noexcept;
     /// `dst` may be `src`.
     void process_block(float* const* dst, const float* const* src, int nbr_spl) noexcept;
@@ -66,7 +66,7 @@ private:
     float targetDelay = 101.0f, delay = 101.0f;  // in samples, one more than the loop lasts
     float lastDelay = 101.0f, share = 1.0f;      // a jump fades from one place to the other
     Glide feedback;
-    std::vector<float> ring;  // left and right in turn; the first frames stand again behind the end
+    std::vector<float> ring;  // left and right in turn; the first frames are repeated after the end
     int mask = 0, writePos = 0;
     int written = 0;  // frames since the last clear. Older ones count as silence
 

@@ -27,15 +27,15 @@ private:
     int delay = 0, writePos = 0;
 };
 
-/// Eight echoes that lose their highs each time they come round. Their sum is the output.
+/// Eight echoes that lose some treble on each trip. Their sum is the output.
 class CombBank {
 public:
     static constexpr int combCount = 8;
 
     /// Takes memory, and starts silent. Delays are longer than the blocks.
     void set_delays(const std::array<int, combCount>& newDelays);
-    /// `feedback` 1 with `damping` 0 lets them ring for ever. The next block arrives there with its last sample: a step
-    /// would go round with the echoes.
+    /// `feedback` 1 with `damping` 0 lets them ring for ever. The next block glides there and arrives with its last
+    /// sample: a step would circulate with the echoes.
     void set_reverb(float feedback, float damping) noexcept { target = { damping, feedback * (1.0f - damping) }; }
     void clear_buffers() noexcept;
     /// `dst` is not `src`.
@@ -88,7 +88,7 @@ private:
 
 }  // namespace fv
 
-/// The left side of the room with levels of its own.
+/// The left side of the room, with its own levels.
 class revmodel {
 public:
     revmodel() {

@@ -10,8 +10,8 @@
 
 namespace kqv::dsp::dly {
 
-/// The ring behind a delay line. Its first samples stand again behind its end, so that a reader of a few samples in a
-/// row never has to wrap.
+/// The ring behind a delay line. Its first samples are repeated after its end, so that reading a few samples in a row
+/// never has to wrap.
 class DelayLineData {
 public:
     /// Delay times are in seconds; an owner that counts in samples sets the rate to 1.
@@ -32,7 +32,7 @@ public:
 
     /// Returns the position after the block. `nbr_spl` is at most the ring's length.
     int write_block(int pos, const float* src, int nbr_spl) noexcept;
-    /// Any position counts, it is wrapped into the ring.
+    /// Any position is valid: it is wrapped into the ring.
     void read_block(float* dst, int pos, int nbr_spl) const noexcept;
     /// Adds the samples times `gain` to `dst`.
     void mix_block(float* dst, int pos, int nbr_spl, float gain) const noexcept;
@@ -75,7 +75,7 @@ protected:
     virtual float do_read_sample(double dly) const noexcept = 0;
 };
 
-/// Every setter may take memory; none of them belongs into a block.
+/// Every setter may take memory, so none of them may be called while a block is processed.
 class DelayLine final : public DelayLineReadInterface {
 public:
     void set_sample_freq(double sample_freq, int ovrspl_l2 = 0);
@@ -154,7 +154,7 @@ private:
 class RingBufVectorizer {
 public:
     RingBufVectorizer(int buf_len, int nbr_spl) noexcept : bufferLength(buf_len), left(nbr_spl), run(nbr_spl) {}
-    /// Returns the cursor's number. All cursors come before the first `next`.
+    /// Returns the cursor's number. All cursors are added before the first `next`.
     int add_cursor(int pos) noexcept {
         positions[static_cast<std::size_t>(count)] = pos;
         run = std::min(run, bufferLength - pos);

@@ -19,13 +19,13 @@ bool DelayLineReaderPitch::needsReader() const noexcept {
     const Reader& newest = readers[count - 1];
     if (!isTransposing() && newest.delay == shortestDelay()) return false;
     if (count == 1 || count == mostReaders) return count == 1;
-    // A reader that began for a lower note can lie too close to the writer to fade in and out at the new speed. One
+    // A reader that started for a lower note can be too close to the writer to fade in and out at the new speed. One
     // that has just begun for this note has exactly two of the shortest windows, or more.
     return !isTransposing() || samplesLeft(newest) < (1.99 - newest.fade) * shortestWindow * sampleRate();
 }
 
-/// How much further back than `delay` the wave continues what sounds. From any other place the two readers would cancel
-/// each other while they fade, and each hand-over would pull the tone off its pitch.
+/// How much further back than `delay` the wave continues the current sound. From any other place the two readers would
+/// cancel each other while they fade, and each hand-over would pull the tone off its pitch.
 double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) const noexcept {
     constexpr double comparedRate = 12000.0, highestRate = 1.5 * comparedRate;  // after whole numbers of samples
     constexpr int mostPlaces = static_cast<int>(longestLag * highestRate) + 1,
@@ -60,7 +60,7 @@ double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) const no
         if (isSummit(place)) best = std::max(best, fits[place]);
     if (!(best >= 0.7f * std::sqrt(playingEnergy))) return 0.0;  // a drum fits nowhere, and mustn't wait for it
 
-    int place = last - 1;  // of the periods that fit as well, the latest
+    int place = last - 1;  // the latest of the periods that fit equally well
     while (!isSummit(place) || fits[place] < 0.995f * best) --place;
     // A parabola through three places finds the summit between them.
     const float before = fits[place - 1], behind = fits[place + 1], bend = before - 2.0f * fits[place] + behind;
@@ -71,7 +71,7 @@ double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) const no
 void DelayLineReaderPitch::startReader(int pos_in_block) noexcept {
     double delay = shortestDelay();
     if (isTransposing()) {
-        // One that is faster than the writer catches up with it while it fades in and out, and starts that far behind.
+        // A reader that is faster than the writer catches up with it during its fades, so it starts that far behind.
         delay += std::max(speed - 1.0, 0.0) * 2.0 * window;
         delay += fittingLag(delay, pos_in_block);
     }
@@ -79,7 +79,7 @@ void DelayLineReaderPitch::startReader(int pos_in_block) noexcept {
 }
 
 /// What is left of a fade. It lasts one window, or less where a reader would catch up with the writer while it is
-/// heard. The untransposed sound has no place where its wave fits, and is there at once.
+/// audible. Untransposed sound has no place where its wave fits, and starts at once.
 int DelayLineReaderPitch::fadeSamples(const Reader& before, const Reader& reader) const noexcept {
     const double left = (1.0 - reader.fade) * sampleRate(), shortest = left * shortestWindow;
     const double time = isTransposing() ? std::min(samplesLeft(before), 0.5 * samplesLeft(reader)) : shortest;

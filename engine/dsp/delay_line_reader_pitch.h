@@ -1,5 +1,5 @@
 // Transposes what the two delay lines of a stereo sound hold. A reader runs through them at the wanted speed; before it
-// reaches an end, the next one takes over from a fresh place, where the wave goes on.
+// reaches an end, the next one takes over from a new place, where the wave continues.
 #pragma once
 
 #include "engine/dsp/delay_line.h"
@@ -11,7 +11,7 @@ namespace kqv::dsp::dly {
 
 class DelayLineReaderPitch {
     static constexpr double longestLag = 0.025;       // a period of 40 Hz
-    static constexpr double comparedSeconds = 0.008;  // of two waves that are to fit
+    static constexpr double comparedSeconds = 0.008;  // of the two waves that must match
 
 public:
     static constexpr double shortestWindow = 0.01, longestWindow = 0.32;  // seconds
@@ -27,7 +27,7 @@ public:
     /// How long one reader takes to hand over to the next. A running fade goes on at the new pace.
     void set_window(double seconds) noexcept { window = seconds; }
 
-    /// Forgets the running fades. The lines are their owner's to clear.
+    /// Forgets the running fades. Clearing the lines is up to their owner.
     void clear_buffers() noexcept;
     /// `pos_in_block` counts from the next sample to be written, as in the lines themselves.
     void read_data(float* const* dst, int nbr_spl, int pos_in_block) noexcept;
@@ -52,7 +52,7 @@ private:
 
     std::array<const DelayLineReadInterface*, 2> lines{};
     double speed = 1.0, window = 0.1;
-    // The oldest comes first. Two take turns; a note that leaves the second one no time to take over starts a third.
+    // The oldest is first. Two take turns; a new note that leaves the second no time to take over starts a third.
     static constexpr int mostReaders = 3;
     Reader readers[mostReaders];
     int count = 1;

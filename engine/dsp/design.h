@@ -42,7 +42,7 @@ constexpr AnalogueFilter butterworthHighpass{ 0, 0, 1, 1, squareRoot2, 1 };
 constexpr AnalogueFilter firstOrderLowpass{ 1, 0, 0, 1, 1, 0 };
 constexpr AnalogueFilter firstOrderHighpass{ 0, 1, 0, 1, 1, 0 };
 
-/// y = b0 x + b1 x[-1] + b2 x[-2] - a1 y[-1] - a2 y[-2]. As it stands it passes the signal.
+/// y = b0 x + b1 x[-1] + b2 x[-2] - a1 y[-1] - a2 y[-2]. By default it passes the signal unchanged.
 struct BiquadCoefs {
     float b0 = 1, b1 = 0, b2 = 0, a1 = 0, a2 = 0;
 };
@@ -73,7 +73,7 @@ inline BiquadCoefs inSeries(const OnePoleCoefs& one, const OnePoleCoefs& two) no
     return { one.b0 * two.b0, one.b0 * two.b1 + one.b1 * two.b0, one.b1 * two.b1, one.a1 + two.a1, one.a1 * two.a1 };
 }
 
-/// Share of the way that a follower goes towards its input in one sample, for a time constant in seconds.
+/// The share of its distance to the input that a follower covers in one sample, for a time constant in seconds.
 inline float followerCoef(double seconds, double sampleRate) noexcept {
     return static_cast<float>(std::min(1.0, 1.0 / (seconds * sampleRate + 0.501)));
 }

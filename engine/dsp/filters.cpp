@@ -11,14 +11,14 @@ void Biquad::process_block(float* dst, const float* src, int nbr_spl) noexcept {
     memory = local.memory;
 }
 
-// No tuning lets the energy in `band` and `low` grow by itself, and so no mixture of two does: the way from one tuning
-// to another is as stable as its ends.
+// No tuning lets the energy in `band` and `low` grow by itself, nor does any mixture of two: a glide from one tuning to
+// another is as stable as its ends.
 void StateVariable::tune(const AnalogueFilter& s, double k, int firstLane, int lastLane) noexcept {
     const double g = std::sqrt(s.a0 / s.a2) / k, damping = s.a1 / std::sqrt(s.a0 * s.a2);
     const double scale = 2.0 / (1.0 + g * (g + damping));
     const double band1 = s.b1 / std::sqrt(s.a0 * s.a2) - damping * s.b2 / s.a2, low1 = s.b0 / s.a0 - s.b2 / s.a2;
-    // What the filter rings with acts on its input. At the output a resonance that is turned down would throw out what
-    // it has stored.
+    // The gain of what rings is applied at the input. At the output, a resonance that is turned down would release the
+    // energy that it has stored.
     const double gain = std::hypot(band1, low1), share = gain > 0.0 ? 0.5 / gain : 0.0;
     tuning.set({ g * scale, -g * (g + damping) * scale, g * g * scale, gain, s.b2 / s.a2, band1 * share, low1 * share },
                firstLane, lastLane);
@@ -26,7 +26,7 @@ void StateVariable::tune(const AnalogueFilter& s, double k, int firstLane, int l
 
 void StateVariable::process_in_series(Float4* samples, int length) noexcept {
     StateVariable running = *this;  // the compiler can't keep members in registers while it writes to floats
-    // The second filter is a sample behind: it waits for the first one at the start, and ends alone.
+    // The second filter runs a sample behind: it waits for the first one at the start, and finishes alone.
     Float4 last = running.process_sample(samples[0]);
     running.band = mergeLanes(0, 1, running.band, band);
     running.low = mergeLanes(0, 1, running.low, low);

@@ -61,9 +61,9 @@ public:
     void set_coefs(int lane, const BiquadCoefs& coefs) noexcept;
     void clear_buffers() noexcept { memory = {}; }
 
-    /// Lane 0 first, each lane feeds the next. `dst` may be `src`.
+    /// Lane 0 is first, and each lane feeds the next. `dst` may be `src`.
     void process_block_serial_immediate(float* dst, const float* src, int nbr_spl) noexcept;
-    /// Frames of two channels: one passes lanes 0 and 2, the other lanes 1 and 3. The output comes one frame late.
+    /// Frames of two channels: one passes lanes 0 and 2, the other lanes 1 and 3. The output is one frame late.
     void process_block_2x2_latency(float* dst, const float* src, int nbr_frames) noexcept;
 
 private:
@@ -93,9 +93,9 @@ public:
             target[i] = mergeLanes(firstLane, lastLane, Float4(static_cast<float>(next[i])), target[i]);
         if (std::memcmp(&last, &target, sizeof target) != 0) clock.start();
     }
-    /// The way that `set` began takes this long instead.
+    /// The glide that `set` started takes this long instead.
     void takeTime(int samples) noexcept { clock.start(samples); }
-    /// After a steady beginning: one of the values comes up from 0.
+    /// After a steady `begin`: one of the values rises from 0.
     void rise(std::size_t value, int samples) noexcept {
         reached[value] = Float4();
         clock.start(samples);
@@ -145,7 +145,7 @@ public:
 
     /// The following samples glide there. k comes from prewarp(). Lanes may differ.
     void tune(const AnalogueFilter& s, double k, int firstLane = 0, int lastLane = 3) noexcept;
-    /// In place of `tune` after a clear: begins at one frequency and glides to the other, which takes so many samples.
+    /// In place of `tune` after a clear: starts at one frequency and glides to the other within this many samples.
     void tuneFrom(double firstK, double k, const AnalogueFilter& s, int samples) noexcept {
         tune(s, firstK);
         begin(1, true);
@@ -221,7 +221,7 @@ public:
         tuning.set({ g / (1.0 + g), high, s.b0 / s.a0 - high });
     }
     void clear_buffers() noexcept { memory = {}; }
-    /// As if this level had stood at the input for long.
+    /// As if the input had been at this level for a long time.
     void settle(Float4 level) noexcept { memory = level; }
 
     void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }

@@ -1,5 +1,5 @@
-// How a value that has moved arrives in the sound: evenly, within 64 samples or more. In one step it would click, and a
-// row of steps is zipper noise. Blocks may have any length; the way is the same.
+// How a changed value reaches the sound: evenly, within 64 samples or more. A single step would click, and a row of
+// steps is zipper noise. The glide is the same whatever the length of the blocks.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 namespace kqv::dsp {
 
-/// Divides the way among blocks.
+/// Divides a glide among blocks.
 class GlideClock {
 public:
     explicit GlideClock(int newLength = 64) noexcept : length(newLength) {}
@@ -17,7 +17,7 @@ public:
     void start(int samples) noexcept { remaining = samples; }
     void stop() noexcept { remaining = 0; }
     bool isRunning() const noexcept { return remaining > 0; }
-    /// The share of the rest of the way that each sample of the next block covers. A glide ends with a block, never
+    /// The share of the remaining distance that each sample of the next block covers. A glide ends with a block, never
     /// within it.
     float shareOf(int blockLength) noexcept {
         const float share = 1.0f / static_cast<float>(std::max(remaining, blockLength));
@@ -36,8 +36,8 @@ struct Ramp {
     float next() noexcept { return value += step; }
 };
 
-/// Lets in a sound that is there already when its effect begins. All at once it would strike a low corner, or go round
-/// in a loop as a step.
+/// Fades in a sound that is already playing when its effect starts. A sudden start would strike a low corner, or
+/// circulate in a loop as a step.
 class FadeIn {
 public:
     explicit FadeIn(double samples = 64.0) noexcept { takeTime(samples); }
@@ -78,7 +78,7 @@ private:
     float target, value;
 };
 
-/// A gain that makes up for another one in front of a stage. Where that one falls, the stage still holds the louder
+/// A gain that makes up for another one in front of a stage. When that one falls, the stage still holds the louder
 /// sound for a moment, so this one rises no faster than that sound fades.
 class MakeupGain {
 public:
@@ -102,8 +102,8 @@ private:
     float octavesPerSample = 0.0f, value = 1.0f;
 };
 
-/// A setting that has no values in between, such as a choice. Old and new run side by side and fade into each other;
-/// what is wanted meanwhile waits.
+/// A setting that has no values in between, such as a choice. Old and new run side by side and fade into each other; a
+/// request made meanwhile waits.
 template <class Setting>
 class Choice {
 public:
@@ -125,7 +125,7 @@ public:
         share = std::min(1.0f, start + samples / length);
         return { start, (share - start) / samples };
     }
-    /// Whether the block that began last has brought a new setting, which may take over the memory of the old one.
+    /// Whether the latest block started a new setting, which may take over the memory of the old one.
     bool isNew() const noexcept { return hasBegun; }
     const Setting& now() const noexcept { return newer; }
     const Setting& before() const noexcept { return older; }

@@ -1,5 +1,5 @@
-// Half-band filters made of two chains of all-pass sections: steep, cheap and without ripple that anyone could hear.
-// Their delay differs between frequencies, so a dry signal can't be mixed back in without colouring it.
+// Half-band filters made of two chains of all-pass sections: steep, cheap and without audible ripple. Their delay
+// differs between frequencies, so a dry signal can't be mixed back in without colouring it.
 #pragma once
 
 #include <array>
@@ -27,7 +27,7 @@ std::array<double, nbr_coefs> design(double transition) {
 
 /// Turns one signal into two of equal level that stay 90 degrees apart from `transition` to 0.5 - `transition` of the
 /// sample rate. NC is a multiple of 4. Both branches of the filter and both halves of each branch run side by side; the
-/// second half starts with what the first gave two samples ago.
+/// second half starts with the first one's output of two samples ago.
 template <int NC>
 class PhaseHalfPiSse {
 public:
@@ -88,8 +88,8 @@ public:
         memory[sectionCount] = x;
         return x;
     }
-    /// Two samples in a row. Each section's second answer comes straight from the last one before both, so that only a
-    /// product and a sum wait from one call to the next.
+    /// Two samples in a row. Each section's second output is computed directly from the one before both, so that each
+    /// call waits for the previous one for only a product and a sum.
     void processTwo(Float4& early, Float4& late) noexcept {
         Float4 before = memory[0];
         memory[0] = late;
@@ -97,7 +97,7 @@ public:
             const Float4 coef = coefs[i], last = memory[i + 1], input = early * coef + before;
             Float4 first = input - coef * last, second = (late * coef + early - coef * input) + coef * coef * last;
             memory[i + 1] = second;
-            if (coefCount % 2 == 1 && i + 1 == sectionCount) {  // what lanes 2 and 3 remember here is never heard
+            if (coefCount % 2 == 1 && i + 1 == sectionCount) {  // what lanes 2 and 3 remember here is never used
                 first = pick<0, 1, 6, 7>(first, early);
                 second = pick<0, 1, 6, 7>(second, late);
             }

@@ -1,4 +1,5 @@
-// Holds a filter that howls, or that a leap of its controls has struck, near full scale. Within it nothing changes.
+// Holds a filter near full scale when it howls or when a leap of its controls has struck it. Quieter sound is
+// unchanged.
 #pragma once
 
 #include "engine/dsp/filters.h"
@@ -37,11 +38,11 @@ public:
     }
 
 private:
-    /// The first is too slow to bend the wave of a howl. The second catches what is over before the first has noticed.
+    /// The first is too slow to bend the wave of a howl. The second catches what is over before the first has reacted.
     struct Side {
         LimiterRms steady, burst;
     };
-    /// Straight up to 1.5, then bent until it rests at 2 from 2.5 on.
+    /// Straight up to 1.5, then bent, and constant at 2 from 2.5 on.
     static Float4 softEnd(Float4 x) noexcept {
         const Float4 inside = limited(x, Float4(-2.5f), Float4(2.5f));
         const Float4 bend = inside - limited(x, Float4(-1.5f), Float4(1.5f));

@@ -72,7 +72,7 @@ struct CurveLerp {
     static float at(const float* x, float fraction) noexcept { return x[0] + (x[1] - x[0]) * fraction; }
 };
 
-/// It remembers nothing but the channel count, so that any number of readers on one thread can share it.
+/// It stores only the channel count, so that any number of readers on one thread can share it.
 template <typename Curve>
 class Interpolator final : public InterpolatorInterface {
 protected:
@@ -88,7 +88,7 @@ protected:
         for (int channel = 0; channel < channelCount; ++channel) {
             float* const dest = dest_arr[channel];
             const float* const src = src_arr[channel];
-            if (rate == FixedPoint::from(1.0) && rate_step.raw == 0) {  // a resting delay: three times as fast
+            if (rate == FixedPoint::from(1.0) && rate_step.raw == 0) {  // a constant delay: three times as fast
                 const float fraction = pos_src.fraction();
                 const float* const from = src + pos_src.whole();
                 end = std::min(end, pos_dest + std::max(1, lastStart - pos_src.whole() + 1));

@@ -8,7 +8,7 @@
 
 namespace kqv::dsp::va {
 
-/// Straight up to 0.5, then bent until it rests at 1 from 1.5 on.
+/// Straight up to 0.5, then bent, and constant at 1 from 1.5 on.
 inline Float4 softClip(Float4 x) noexcept {
     const Float4 half(0.5f), one(1.0f), edge(1.5f);
     const Float4 beyond = limited(abs(x) - half, Float4(0.0f), one);
@@ -20,12 +20,12 @@ class MoogLadderDAngelo {
 public:
     /// `max_mod_freq` bounds the cutoff, whatever modulates it.
     void init(double sample_freq, double max_mod_freq) noexcept;
-    /// Resonance 1 is where the ladder begins to sing.
+    /// Resonance 1 is where the ladder starts to oscillate.
     void set_param(double cutoff, double resonance) noexcept;
     void clear_buffers() noexcept { memory = {}; }
 
-    /// The input after feedback and each stage, all softly clipped but for the last, which is the low-pass output with
-    /// its sign inverted. `shapeFeedback` bends what comes back.
+    /// The input after feedback and each stage, all softly clipped except the last, which is the low-pass output with
+    /// its sign inverted. `shapeFeedback` bends the feedback.
     using Stages = std::array<Float4, 5>;
     template <class Shape>
     Stages process_sample(Float4 x, Shape shapeFeedback) noexcept {

@@ -234,7 +234,7 @@ void LfoModule::set_smooth(double share) noexcept {
 }
 
 void LfoModule::tick(int nbr_spl) noexcept {
-    // The held value is taken at the sample where the old one ends. Of several in one tick, the last one counts.
+    // A new value is taken at the sample where the old one's hold ends. Of several in one tick, the last one counts.
     const double end = std::floor(holdPosition + nbr_spl * holdStep);
     const int first = isHolding() && end >= 1.0
                           ? std::min(nbr_spl, static_cast<int>(std::ceil((end - holdPosition) / holdStep)))

@@ -1,4 +1,4 @@
-// Low-frequency oscillator of the modulation effects: ten waveforms, of which some stumble at random, then
+// Low-frequency oscillator of the modulation effects: ten waveforms, some of which stumble at random, then
 // sample-and-hold, then smoothing. It is read once per slice, so each step covers any number of samples at once.
 #pragma once
 
@@ -8,7 +8,7 @@
 
 namespace kqv::dsp::ctrl::lfo {
 
-/// What all oscillators are given. Phases and their offsets count in turns.
+/// The settings of all oscillators. Phases and their offsets count in turns.
 struct LfoSettings {
     double sampleFreq = 44100.0;
     double period = 1.0;           // s
@@ -47,7 +47,7 @@ private:
     double point = 0.5, offset = 0.0;
 };
 
-/// Bumps of the phase at random times: a wobble that comes back, or a slide over a whole turn. The waveform thus never
+/// Bumps of the phase at random times: a wobble that returns, or a slide over a whole turn. The waveform thus never
 /// drifts from its tempo.
 class PhaseGenChaos {
 public:
@@ -89,8 +89,8 @@ private:
     PhaseDistortion distortion;
 };
 
-/// A sine whose phase jumps: 2 to 8 evenly spread steps, or two that are as far apart as variation 1 says. Variation 0
-/// makes the jumps up to 256 times faster.
+/// A sine whose phase jumps: 2 to 8 evenly spread steps, or two whose distance is variation 1. Variation 0 makes the
+/// jumps up to 256 times faster.
 class OscNPhase final : public OscInterface {
 public:
     explicit OscNPhase(bool hasTwoSteps) noexcept : isBiphase(hasTwoSteps) {}
@@ -109,7 +109,7 @@ private:
     int steps = 2;
 };
 
-/// Random curves that turn about as often as the period says. The noise is made at some 700 Hz, whatever the rate.
+/// Random curves that turn about once per period. The noise is made at about 700 Hz, whatever the rate.
 class OscNoiseFlt final : public OscInterface {
 public:
     explicit OscNoiseFlt(int newOrder) noexcept : order(newOrder) {}
@@ -137,7 +137,7 @@ public:
 
     void set_sample_freq(double hz) noexcept { change(settings.sampleFreq, hz); }
     void set_period(double seconds) noexcept { change(settings.period, seconds); }
-    /// The new waveform goes on at the old one's phase.
+    /// The new waveform continues at the old one's phase.
     void set_type(Type newType) noexcept;
     void set_phase(double phase) noexcept;
     void set_chaos(double amount) noexcept { change(settings.chaos, amount); }

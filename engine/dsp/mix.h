@@ -1,9 +1,9 @@
-// Block kernels: copy, add, scale, fade. Names read operation_sources_destinations, destinations come first in a call,
+// Block kernels: copy, add, scale, fade. Names read operation_sources_destinations, a call takes destinations first,
 // then sources, then the number of samples, then gains. A kernel may work in place.
 //
 // `_v` takes a constant gain: 0 writes silence or adds nothing, even where the source isn't finite. `_vlr` takes a gain
 // that runs from `start` towards `end`, which belongs to the first sample of the next block. `_vlrauto` is the first
-// while both gains are equal, else the second.
+// while both gains are equal, otherwise the second.
 #pragma once
 
 namespace kqv::dsp {

@@ -13,12 +13,12 @@ namespace kqv::dsp {
 struct HalfbandPair {
     HalfbandPair(double transition42, double transition21)
         : coefs42(halfband::design<3>(transition42)), coefs21(halfband::design<8>(transition21)) {}
-    /// Takes away more of what would fold back.
+    /// Removes more of what would fold back.
     static const HalfbandPair& deep() {
         static const HalfbandPair filters(0.225513, 0.0159287);
         return filters;
     }
-    /// Leaves a little more of the treble.
+    /// Keeps a little more of the treble.
     static const HalfbandPair& steep() {
         static const HalfbandPair filters(0.255, 0.01);
         return filters;
@@ -43,13 +43,13 @@ public:
         downsampler.clear_buffers();
     }
 
-    /// Four samples for each that came in, left and right. The stage works in place.
+    /// Four samples for each input sample, left and right. The stage works in place.
     float* const* up(const float* const* in, int n) noexcept {
         upsampler.process_block(sides[0] = fast[0].data(), sides[1] = fast[1].data(), in[0], in[1], n);
         return sides;
     }
     void down(float* const* out, int n) noexcept { downsampler.process_block(out[0], out[1], sides[0], sides[1], n); }
-    /// Of the way up and down again, at 1 kHz.
+    /// The delay of the way up and back down, at 1 kHz.
     double delaySamples(double sampleRate) const noexcept;
 
 private:

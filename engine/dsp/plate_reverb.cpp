@@ -12,7 +12,7 @@ namespace kqv::dsp::spat {
 namespace {
 
 /// Weights of four neighbouring samples for each of 64 places between the second and the third. Made while the plug-in
-/// loads, since the audio thread would be the first to ask.
+/// loads, since the audio thread would be the first to use them.
 const std::array<Float4, 64> interpolation = [] {
     std::array<Float4, 64> weights;
     for (int i = 0; i < 64; ++i) {
@@ -225,13 +225,13 @@ void ReverbDattorro::takeLengths() noexcept {
     current = wanted;
     for (Half& half : halves)
         for (TankDelay* delay : { &half.firstDelay, &half.secondDelay }) {
-            // The way back to the first half takes its time from the last delay.
+            // The way back to the first half takes part of the last delay's time.
             const int shorter = delay == &halves[1].secondDelay ? loopDelay : 0;
             delay->oldDelay = delay->line.get_delay();
             delay->line.set_delay(std::max(0, static_cast<int>(std::lround(delay->nominal * current.size)) - shorter));
         }
-    // A delay that grows by one sample per sample stands still, one that shrinks by one plays an octave higher. The
-    // ramp covers half a second's worth, or less and more often.
+    // A delay that grows by one sample per sample freezes the sound, one that shrinks by one plays an octave higher.
+    // The ramp covers half a second's worth, or less and more often.
     const double octaves = current.pitchCents / 1200.0 / (current.isPitchSpread ? 4.0 : 1.0);
     const double excursion = (1.0 - std::exp2(octaves)) * sampleRate / 2.0, widest = widestSeconds * sampleRate;
     const double speed = std::max(1.0, std::abs(excursion) / widest);
@@ -288,7 +288,7 @@ double ReverbDattorro::nextRandom() noexcept {
     return static_cast<double>(result) * 0x1p-63 - 1.0;
 }
 
-/// What stands in the line along one ramp. In its last part the place where the next ramp begins is faded in.
+/// Reads the line along one ramp. During its last part, the place where the next ramp starts is faded in.
 void ReverbDattorro::readRamp(MovingLine& line, Ramp& ramp, const float* drift, float* dst, int nbr_spl) noexcept {
     const double shortest = 64.0 * shortestSeconds * sampleRate, longest = 64.0 * line.longest;
     const double centre = 64.0 * ramp.centre, excursion = 64.0 * ramp.excursion;
@@ -436,7 +436,7 @@ void ReverbDattorro::processPiece(float* out_l, float* out_r, const float* in_l,
     emptyTank();
     isFlushing = false;
     tailLevel = 1.0f;
-    entryLevel = 0.0f;  // a sound that goes on mustn't begin its echoes with a step
+    entryLevel = 0.0f;  // the echoes of a continuing sound mustn't start with a step
 }
 
 void ReverbDattorro::process_block(float* out_l, float* out_r, const float* in_l, const float* in_r,

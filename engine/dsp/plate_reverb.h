@@ -1,5 +1,5 @@
-// A plate: two halves that feed each other in a loop, blurred by all-pass filters whose lengths never rest, and heard
-// through fourteen pick-ups. The loop can transpose what runs round it, and keep it for ever.
+// A plate: two halves that feed each other in a loop, blurred by all-pass filters whose lengths always move, and heard
+// through fourteen pick-ups. The loop can transpose what circulates in it, and keep it for ever.
 #pragma once
 
 #include "engine/dsp/delay_line.h"
@@ -21,7 +21,7 @@ public:
 
     void set(float newTarget) noexcept { target = newTarget; }
     void jump() noexcept { now = target; }
-    /// The way through a piece of `nbr_spl` samples, when `left` samples of the block remain with it.
+    /// The ramp for a piece of `nbr_spl` samples, when `left` samples of the block remain, including this piece.
     Ramp next(int nbr_spl, int left) noexcept {
         const Ramp ramp{ now, (target - now) / static_cast<float>(left) };
         now = nbr_spl == left ? target : ramp.at(nbr_spl);
@@ -47,7 +47,7 @@ public:
 
 protected:
     /// To be called before `count` samples are read, the first of which lies `age` samples before the next one to be
-    /// written. Zeroes those of them that stand there from before the last clear.
+    /// written. Zeroes those written before the last clear.
     void silenceOld(int age, int count) noexcept {
         if (age > written) zero(age, std::min(count, age - written));
     }
@@ -82,8 +82,8 @@ public:
 
     /// `dst` may be `src`.
     void process_block(float* dst, const float* src, BlockGlide::Ramp gain, int nbr_spl) noexcept;
-    /// The two halves of a block whose delay moves. The first reads, with one delay per sample in 1/64 samples; the
-    /// second filters with what was read, from one place in the line or mixed from several.
+    /// The two steps of a block whose delay moves. The first reads, with one delay per sample in 1/64 samples; the
+    /// second filters with what was read, be it from one place in the line or mixed from several.
     void read_var_dly(float* dst, const int* dly_arr, int nbr_spl) noexcept;
     void write_block(float* dst, const float* src, const float* delayed, BlockGlide::Ramp gain, int nbr_spl) noexcept;
 
@@ -100,7 +100,7 @@ public:
     }
 
     // Settings may change at any time while the plate sounds: gains and corners glide through the next block, and the
-    // loop fades from old lengths to new ones. In an empty plate they count at once.
+    // loop fades from old lengths to new ones. In an empty plate they apply at once.
 
     /// Takes memory, and starts silent. The filters keep their corners.
     void set_sample_freq(double sample_freq);
@@ -111,7 +111,7 @@ public:
 
     /// What is left after each half of the loop, 0 to 1.
     void set_decay(float gain) noexcept { decay = gain; }
-    /// The tail goes round unchanged, and nothing new comes in.
+    /// The tail circulates unchanged, and nothing new enters.
     void set_freeze(bool isOn) noexcept;
     /// 1 is the plate's own size.
     void set_room_size(float size) noexcept { wanted.size = size; }
@@ -132,13 +132,13 @@ public:
     void process_block(float* out_l, float* out_r, const float* in_l, const float* in_r, int nbr_spl) noexcept;
 
 private:
-    /// Keeps what lies below hearing out of the loop, where it would add up: nothing else takes it away while the tail
-    /// is frozen, and each shift downwards brings more.
+    /// Keeps inaudibly low frequencies out of the loop, where they would add up: nothing else removes them while the
+    /// tail is frozen, and each shift downwards brings more.
     struct SubsonicFilter {
         float bandState = 0.0f, lowState = 0.0f;
         void process_block(float* samples, float tuning, int nbr_spl) noexcept;
     };
-    /// What the lengths of the loop follow from.
+    /// What the lengths of the loop are computed from.
     struct Lengths {
         float size = 1.0f, pitchCents = 0.0f;
         bool isPitchSpread = true;
@@ -223,7 +223,7 @@ private:
     std::array<Half, 2> halves;
     iir::BandLimits outputFilter;
     std::array<float, 128> loop{};  // from the second half back to the first, 64 samples late
-    dyn::LimiterRms loopLimiter;    // at full decay every trip adds to those before
+    dyn::LimiterRms loopLimiter;    // at full decay every trip adds to the ones before
     int loopPos = 0;
     std::array<std::uint64_t, 2> randomState{};
 };

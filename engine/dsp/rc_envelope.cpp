@@ -9,8 +9,8 @@
 namespace kqv::dsp::ctrl::env {
 namespace {
 
-constexpr double attackAim = 1.5;    // the nearer to 1, the rounder the attack
-constexpr double fallMargin = 0.01;  // a falling curve ends where 1 % of its way is left
+constexpr double attackAim = 1.5;    // the closer to 1, the rounder the attack
+constexpr double fallMargin = 0.01;  // a falling curve ends with 1 % of its distance left
 constexpr float endlessSeconds = 1999.0f;
 constexpr int endless = std::numeric_limits<int>::max();
 
@@ -92,7 +92,7 @@ void AdsrRc::shape(Stage which, double finalLevel, double margin, double logOfSh
     curves[which] = { finalLevel, margin, logOfShrinkage / samples };
     if (which != stage) return;
     startCurve();
-    if (which == decay) {  // has its whole time before it again, and aims so as to reach the sustain level just then
+    if (which == decay) {  // starts its full time again, and reaches the sustain level exactly at its end
         distance = (level - finalLevel) / (1.0 - fallMargin);
         aim = level - distance;
         samplesLeft = static_cast<int>(std::min(std::round(samples), endless - 1.0));
@@ -106,7 +106,7 @@ void AdsrRc::enter(Stage next) noexcept {
     skipArrivedStages();
 }
 
-/// Sets off from the present level on the present stage's curve.
+/// Starts the current stage's curve at the current level.
 void AdsrRc::startCurve() noexcept {
     const Curve& curve = curves[stage];
     const double above = level - curve.finalLevel;
@@ -119,7 +119,7 @@ void AdsrRc::startCurve() noexcept {
     } else if (arrived) {
         samplesLeft = 0;
     } else {
-        // The thousandth keeps a whole number of samples whole when its quotient comes out a hair too large.
+        // The thousandth keeps a whole number of samples whole when rounding makes the quotient slightly too large.
         const double samples = std::log(curve.margin / std::abs(distance)) / curve.logPerSample;
         samplesLeft = static_cast<int>(std::min(std::ceil(samples - 0.001), endless - 1.0));
     }

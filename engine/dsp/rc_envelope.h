@@ -6,8 +6,8 @@
 
 namespace kqv::dsp::ctrl::env {
 
-/// One envelope of the audio thread, 0..1, one value a sample. Times in seconds.
-/// A setting changed in the middle of a stage bends the curve from where it is; no jump is larger than 0.01.
+/// One envelope of the audio thread, 0..1, one value a sample. Times in seconds. A setting that changes in the middle
+/// of a stage bends the curve from there on; no jump is larger than 0.01.
 class AdsrRc {
 public:
     AdsrRc() noexcept;

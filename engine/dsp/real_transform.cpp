@@ -34,7 +34,7 @@ void RealTransform::giveSpectrum(Complex* bins, int count) noexcept {
         both[k] = even[k] + second;
         both[k + quarter] = even[k] - second;
     }
-    // The samples of each pair come apart again, since a real signal's spectrum mirrors itself.
+    // A real signal's spectrum mirrors itself, so the samples of each pair can be separated again.
     for (int k = 1; k < count; ++k) {
         const Complex mirror = std::conj(both[pairs - k]), second = product(both[k] - mirror, turn[k]);
         bins[k] = 0.5f * (both[k] + mirror + Complex(second.imag(), -second.real()));

@@ -11,7 +11,7 @@ constexpr int pointsPerSample = 64;
 
 /// An impulse given by its spectrum: `passBand` turns per impulse at the level `gain`, then four levels that fall to
 /// nothing. Every other whole number of turns is silent, so the level of a low tone doesn't depend on where it is read;
-/// the four keep all else below -83 dB.
+/// the four levels keep everything else below -83 dB.
 struct Kernel {
     int taps, passBand;
     double gain;
@@ -168,7 +168,7 @@ void ResamplerFlt::clear_buffers() noexcept {
 }
 
 ResamplerFlt::Voice ResamplerFlt::voiceFor(int pitch) const noexcept {
-    // A copy that isn't half as long as the one before has no place for each place of the others.
+    // As far as the cycle can be halved exactly: positions couldn't be carried over to any other copy.
     pitch = std::clamp(pitch, -(30 << 16), ((sample->highestOctave() + 1) << 16) - 1);
     // 2^31 steps of 2^-32: half a sample, which is what a voice of its own octave takes twice for each output sample.
     const auto halfStep = static_cast<std::int64_t>(std::exp2((pitch & 0xffff) / 65536.0) * 0x1p31);

@@ -12,7 +12,7 @@ namespace kqv::dsp::resampler {
 
 using toolbox::FixedPoint;
 
-/// An interpolation filter for 64 positions between two samples, and the way from each position to the next.
+/// An interpolation filter for 64 positions between two samples, and the differences from each position to the next.
 template <int taps>
 class InterpFlt {
 public:
@@ -47,7 +47,7 @@ public:
     /// The margins hold what an interpolator reads before the first and after the last sample.
     void init_sample(int len = 1024, int add_len_pre = 80, int add_len_post = 80, int nbr_tables = 12,
                      const double* imp = mipMapImpulse.data(), int nbr_taps = 41);
-    /// Appends to the cycle. When it is complete, the copies are made.
+    /// Appends to the cycle. Once it is complete, the copies are made.
     void fill_sample(const float* data, int nbr_spl);
 
     int get_nbr_tables() const noexcept { return static_cast<int>(levels.size()); }

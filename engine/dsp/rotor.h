@@ -20,7 +20,7 @@ inline std::complex<double> turned(double turns) noexcept {
 /// made for each block, so that rounding never adds up.
 class Rotor {
 public:
-    /// All in turns: the first angle, how far it goes in the first sample, and how much this grows with each.
+    /// All in turns: the first angle, how far it moves in the first sample, and how much this grows with each.
     Rotor(double start, double speed, double acceleration = 0.0) noexcept
         : position(phasor(start)), rotation(phasor(speed)), change(phasor(acceleration)) {}
 

@@ -22,7 +22,7 @@ public:
 
     void write(float x) noexcept {
         ring[static_cast<std::size_t>(writePos)] = x;
-        // The first samples stand again behind the end, so that a curve's points always lie in a row.
+        // The first samples are repeated after the end, so that a curve's points are always contiguous.
         if (writePos < pointsAround) ring[static_cast<std::size_t>(writePos + length)] = x;
         if (++writePos == length) writePos = 0;
         written = std::min(written + 1, length);
@@ -43,8 +43,8 @@ public:
         return Curve::at(heard, fraction);
     }
 
-    /// The next `count` answers of `read`, while a sample is written after each. False, and nothing done, when one of
-    /// them would need what isn't written yet, or what was never written.
+    /// The next `count` results of `read`, with a sample written after each. Returns false and does nothing when one of
+    /// them would need a sample that isn't written yet or never was.
     template <class Curve = rspl::CurveHermite43>
     bool read(double delay, float* echoes, int count) const noexcept {
         const int whole = static_cast<int>(delay);

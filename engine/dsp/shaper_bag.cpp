@@ -12,7 +12,7 @@ FncFiniteAsym::FncFiniteAsym(Function function, int min, int max, int resolution
       last(static_cast<float>(max * resolution)),
       piecesPerUnit(static_cast<float>(resolution)) {
     const double width = 1.0 / resolution, nearby = width / 2048.0;
-    const auto rise = [&](double x) {  // over one piece, if the curve went straight on
+    const auto rise = [&](double x) {  // over one piece, if the curve continued straight
         return (function(x + nearby) - function(x - nearby)) / (2.0 * nearby) * width;
     };
     const auto add = [this](double c0, double c1, double c2, double c3) {
@@ -44,7 +44,7 @@ double softClip(double x) {
     return std::atan(x * pi / 2.0) * 2.0 / pi;
 }
 
-/// `share` of a slow clipper on top of a fast one, sloped 1 at 0, less a fold around it.
+/// `share` of a slow clipper on top of a fast one, sloped 1 at 0, minus a fold around it.
 double progClipper(double x, double share, double width, double fold) {
     const double slope = 1.0 / (1.0 - share) - 1.0 / width, twice = 2.0 * x;
     return (1.0 - share) * softClip(slope * x) + share * std::tanh(x / width) -
@@ -62,7 +62,7 @@ double smartE(double x, double start, double gain) {
     return gain * x * (size + start) / (gain * x * x + (start - 1.0) * size + 1.0);
 }
 
-/// The input itself up to `limit`, then `curve` from there on, without a kink.
+/// The input itself up to `limit`, then `curve`, without a kink.
 double linearStart(double x, double limit, double (*curve)(double)) {
     const double straight = std::clamp(x, -limit, limit);
     return straight + (1.0 - limit) * curve((x - straight) / (1.0 - limit));

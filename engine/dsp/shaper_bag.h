@@ -9,17 +9,17 @@
 namespace kqv {
 namespace dsp::shape {
 
-/// A curve that is known from `min` to `max` and stays at its last value beyond. Read-only once it is built.
+/// A curve that is defined from `min` to `max` and constant beyond. Read-only once it is built.
 class FncFiniteAsym {
 public:
     using Function = double (*)(double);
 
-    /// `resolution` pieces stand for each unit of the input.
+    /// `resolution` is the number of pieces per unit of the input.
     FncFiniteAsym(Function function, int min, int max, int resolution);
 
     /// Any input is safe: NaN gives the value at `min`.
     float operator()(float x) const noexcept {
-        // In pieces from 0. The first and the last piece are constant and stand for everything outside.
+        // In pieces from 0. The first and the last piece are constant and cover everything outside.
         const float place = std::max(first, std::min(x * piecesPerUnit, last));
         const int piece = static_cast<int>(place - first);
         const float t =

@@ -1,5 +1,5 @@
-// Holds a sound back by a few samples, so that it meets its like from a path that is late: apart, the two would cancel
-// each other high up.
+// Delays a sound by a few samples, so that it lines up with its counterpart from a path that is late: otherwise the two
+// would cancel each other at high frequencies.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ public:
     static constexpr int longest = 8;
 
     ShortDelay() = default;
-    /// Holds silence for so long at first. By itself a new one begins without any delay.
+    /// Starts with this many samples of silence. A default one starts without any delay.
     explicit ShortDelay(int samples) noexcept : delay(samples) {}
 
     void clear() noexcept {
@@ -21,10 +21,10 @@ public:
         fade = 1.0f;
     }
 
-    /// In place, in slices of at most 64 samples. Another delay than the last one fades in.
+    /// In place, in slices of at most 64 samples. A new delay fades in.
     void process(float* left, float* right, int n, int samples) noexcept {
         if (fade == 1.0f && samples != delay) {
-            if (delay == 0) {  // what came before isn't known, and hardly heard yet
+            if (delay == 0) {  // the samples before aren't known, and hardly audible yet
                 past[0].fill(left[0]);
                 past[1].fill(right[0]);
             }

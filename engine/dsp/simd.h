@@ -36,7 +36,7 @@ struct Float4 {
 
 /// Lane by lane. Where b is NaN, so is the result.
 inline Float4 min(Float4 a, Float4 b) noexcept {
-#ifdef __SSE__  // one instruction; gcc makes four of the comparison wherever it can't follow its sides
+#ifdef __SSE__  // one instruction; gcc turns the comparison into four where it can't follow its operands
     return _mm_min_ps(a.lanes, b.lanes);
 #else
     return a.lanes < b.lanes ? a.lanes : b.lanes;
@@ -56,14 +56,14 @@ inline Float4 limited(Float4 x, Float4 lowest, Float4 highest) noexcept {
     return min(max(x, lowest), highest);
 }
 
-/// { a, b, c, d } as numbered: lanes 0 to 3 are those of `low`, 4 to 7 those of `high`; two are taken from each.
+/// The four numbered lanes: 0 to 3 are those of `low`, 4 to 7 those of `high`. Two are taken from each.
 template <int first, int second, int third, int fourth>
 inline Float4 pick(Float4 low, Float4 high) noexcept {
     static_assert(first < 4 && second < 4 && third >= 4 && fourth >= 4);
     return __builtin_shufflevector(low.lanes, high.lanes, first, second, third, fourth);
 }
 
-/// The lower pair in place of the upper one, and the other way round.
+/// Swaps the lower pair and the upper one.
 inline Float4 swapped(Float4 x) noexcept {
     return pick<2, 3, 4, 5>(x, x);
 }
@@ -107,7 +107,7 @@ inline void runBothSides(float* const* out, const float* const* in, int length, 
 }
 
 /// Runs four filters in series, one in each lane, without delay: lane j works on the sample j steps behind lane 0, and
-/// waits while the block hasn't reached it or has left it. `state[0]` holds each lane's last output. `next(state,
+/// waits before the block has reached it and after it has left. `state[0]` holds each lane's last output. `next(state,
 /// input)` returns the state after one sample. `dst` may be `src`.
 template <std::size_t stateSize, typename Next>
 void runInSeries(std::array<Float4, stateSize>& state, float* dst, const float* src, int length, Next next) noexcept {

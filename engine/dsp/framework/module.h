@@ -30,8 +30,8 @@ struct EventTs {
     std::uint8_t clear = 0;   // delay lines and filters are emptied
 };
 
-/// One call of `process_block`. Inputs and outputs are separate buffers of `nbr_spl` samples or more. One input channel
-/// is heard on both sides. There are two outputs at least: left, right, then whatever else the module gives.
+/// One call of `process_block`. Inputs and outputs are separate buffers of `nbr_spl` samples or more. A single input
+/// channel feeds both sides. There are at least two outputs: left, right, then any others that the module has.
 struct ProcInfo {
     float* const* out_arr = nullptr;
     float* const* out_extra_arr = nullptr;  // unused
@@ -70,9 +70,9 @@ public:
     double get_nat_max() const { return do_get_nat_max(); }
     /// At most `max_len` bytes, never a cut character.
     std::string conv_nat_to_str(double nat, int max_len) const { return do_conv_nat_to_str(nat, max_len); }
-    /// False, and `nat` as it was, when the text can't be read.
+    /// False, with `nat` unchanged, when the text can't be read.
     bool conv_str_to_nat(double& nat, const std::string& txt) const { return do_conv_str_to_nat(nat, txt); }
-    /// Any number may come in: it is limited to 0..1 first, and NaN counts as 0.
+    /// Accepts any number: it is limited to 0..1 first, and NaN counts as 0.
     double conv_nrm_to_nat(double nrm) const noexcept {
         return do_conv_nrm_to_nat(nrm > 0.0 ? (nrm < 1.0 ? nrm : 1.0) : 0.0);
     }
@@ -142,9 +142,9 @@ public:
     int reset(double sample_freq, int max_buf_len, int& latency) { return do_reset(sample_freq, max_buf_len, latency); }
     /// [audio] Only after `reset`.
     void process_block(ProcInfo& proc) noexcept { do_process_block(proc); }
-    /// [audio] Parameters that moved while nobody hears the module. What it listens to depends on them.
+    /// [audio] Parameters that moved while the module is inaudible. How `listen` works can depend on them.
     void take_events(const ProcInfo& proc) noexcept { do_take_events(proc); }
-    /// [audio] In place of `process_block` while nobody hears the module, so that it doesn't return with an old sound.
+    /// [audio] In place of `process_block` while the module is inaudible, so that it doesn't return with an old sound.
     /// Takes both channels.
     void listen(const float* const* in_arr, int nbr_spl) noexcept { do_listen(in_arr, nbr_spl); }
 
@@ -177,7 +177,7 @@ protected:
     virtual int do_get_plugin_id() const = 0;
 };
 
-/// The host of a module that stands alone in its slot.
+/// The host of a module that is alone in its slot.
 class PluginPoolHostMini final : public PluginPoolHostInterface {
 public:
     explicit PluginPoolHostMini(int id = -1) : pluginId(id) {}

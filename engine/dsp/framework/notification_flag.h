@@ -1,6 +1,6 @@
 // Change flags for groups of parameters. A parameter notifies the flag of its group, the group flag rises and notifies
-// a root flag; whoever owns them reads the root once per block and re-reads only the groups that have risen. A flag
-// stays up until its owner lowers it, so many changes count as one.
+// a root flag; their owner reads the root once per block, and then only the groups whose flags are up. A flag stays up
+// until its owner lowers it, so many changes count as one.
 //
 // Observers are linked, not owned. All of them live and die with the module that holds them.
 #pragma once
@@ -42,7 +42,7 @@ protected:
     virtual void do_notify_observers() noexcept = 0;
 };
 
-/// Tells any number of observers, in the order in which they were added. Each is added once.
+/// Notifies any number of observers, in the order in which they were added. Each is added once.
 class ObservableMultiMixin : public ObservableInterface {
 protected:
     void do_add_observer(ObserverInterface& observer) override {
@@ -57,7 +57,7 @@ private:
     std::vector<ObserverInterface*> observers;
 };
 
-/// Tells one observer; a new one takes the place of the old.
+/// Notifies one observer; a new one replaces the old.
 class ObservableSingleMixin : public ObservableInterface {
 protected:
     void do_add_observer(ObserverInterface& newObserver) override { observer = &newObserver; }
@@ -96,7 +96,7 @@ private:
     bool isRaised = false;
 };
 
-/// A flag that passes on each notification it gets, also while it is up. Lowering it tells nobody.
+/// A flag that passes on each notification it receives, even while it is up. Lowering it notifies no observer.
 template <class Observable>
 class NotificationFlagCascade final : public NotificationFlagInterface, public Observable {
 protected:

@@ -52,7 +52,7 @@ bool saysInfinite(const char* txt) {
     return contains(txt, infinitySign) || contains(txt, "oo");
 }
 
-/// A sharp is looked for before its plain letter. The octave must follow the name, cents may.
+/// Sharps are tried before plain letters. The octave must follow the name, cents may.
 bool readNote(const char* txt, double& note) {
     const std::string_view text(txt);
     for (int i = 11; i >= 0; --i) {
@@ -200,7 +200,7 @@ void HelperDispNum::find_frac(int& num, int& den, double x, int len) {
         if (!fits) return;
         const double error = std::abs(x - static_cast<double>(above) / candidate);
         if (error >= bestError) continue;
-        if (numDigits >= 2 && candidate >= 16 && above > 8) return;  // nobody reads 11/24 faster than 4/9
+        if (numDigits >= 2 && candidate >= 16 && above > 8) return;  // 11/24 is no easier to read than 4/9
         bestError = error;
         num = above;
         den = candidate;

@@ -8,7 +8,7 @@ namespace kqv::pi::param {
 
 class HelperDispNum {
 public:
-    /// What stands for the natural value on the display. Presets in rows and texts rely on the order.
+    /// How the natural value is displayed. Presets in rows and texts rely on the order.
     enum class Preset : int {
         plain,
         percent,        // a fraction
@@ -36,12 +36,12 @@ public:
         offset = newOffset;
     }
 
-    /// At most `len` bytes, never a cut character. A `len` outside 1..1023 stands for 1024.
+    /// At most `len` bytes, never a cut character. A `len` outside 1..1023 means 1024.
     std::string conv_to_str(double nat, int len) const;
-    /// False, and `nat` as it was, when the text can't be read. The value is limited to the parameter's range.
+    /// False, with `nat` unchanged, when the text can't be read. The value is limited to the parameter's range.
     bool conv_from_str(const char* txt, double& nat) const;
 
-    /// The simple fraction nearest to x, 0 <= x < 1, that is written in `len` characters.
+    /// The simple fraction nearest to x, 0 <= x < 1, that can be written in `len` characters.
     static void find_frac(int& num, int& den, double x, int len);
 
 private:
@@ -59,7 +59,7 @@ private:
 /// The nearest whole number in single precision; halves go to the even neighbour.
 int nearest(double value);
 
-/// The text, cut to `maxLength` bytes without cutting a character; a length outside 1..1023 stands for 1024.
+/// The text, cut to `maxLength` bytes without cutting a character; a length outside 1..1023 means 1024.
 std::string limitText(const std::string& text, int maxLength);
 
 }  // namespace kqv::pi::param

@@ -35,7 +35,7 @@ std::vector<std::string> splitLines(std::string_view list) {
 }
 
 std::size_t characterCount(std::string_view text) {
-    // Every byte of a character but the first is a continuation byte.
+    // Every byte of a character except the first is a continuation byte.
     return static_cast<std::size_t>(std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
 }
 
@@ -110,7 +110,7 @@ std::string TplEnum::do_conv_nat_to_str(double nat, int max_len) const {
 
 bool TplEnum::do_conv_str_to_nat(double& nat, const std::string& txt) const {
     using namespace toolbox::txt::utf8;
-    std::size_t longest = 0;  // "u" also stands in "eu"
+    std::size_t longest = 0;  // "u" is also part of "eu"
     for (std::size_t i = 0; i < choices.size(); ++i) {
         std::ptrdiff_t place = 0;
         if (choices[i].size() <= longest || strstr_ci(txt.c_str(), choices[i].c_str(), place) != found) continue;

@@ -24,8 +24,7 @@ namespace kqv::pi::param {
 using piapi::ParamDescInterface;
 
 struct Tools {
-    /// Of the labels in a '\n'-separated list the longest that fits into `max_len` characters, or the shortest one,
-    /// cut.
+    /// The longest label of a '\n'-separated list that fits into `max_len` characters, or the shortest one, cut.
     static std::string print_name_bestfit(std::size_t max_len, const char* list);
 };
 
@@ -132,8 +131,8 @@ private:
     std::string format;  // with one "%s"
 };
 
-/// A list that may grow: the choices stand at 0, 1, 1/2, 1/4, 3/4, 1/8 ..., so that new ones at its end never move the
-/// old.
+/// A list that may grow: the choices are at 0, 1, 1/2, 1/4, 3/4, 1/8 ..., so that new ones at its end never move the
+/// old ones.
 class TplEnumEvol final : public TplEnum {
 public:
     TplEnumEvol(int, const char* choice_list, const char* labels, const char* unit, int index, const char* format);
@@ -173,7 +172,7 @@ struct MapPoint {
     bool isLog = false;
 };
 
-/// The way from the control's travel to the natural value.
+/// How the control's travel maps to the natural value.
 struct Scale {
     ParamPtr (*make)(const ParamRow&);
     double min = 0.0, max = 1.0;
@@ -183,7 +182,7 @@ struct Scale {
     std::span<const MapPoint> points = {};
 };
 
-/// How the natural value is written. `multiplier` 0 leaves that of the preset.
+/// How the natural value is written. `multiplier` 0 keeps that of the preset.
 struct Display {
     HelperDispNum::Preset preset;
     const char* format;
@@ -227,7 +226,7 @@ constexpr Scale saturatingBelowOne() { return { make::mapped<MapSat<std::ratio<9
 constexpr Scale saturatingBipolar() { return { make::mapped<MapSatBipolar<std::ratio<995, 1000>, std::ratio<1, 2>>>, -0.995, 0.995 }; }
 /// Straight segments along an exponential curve; from a minimum of 0 the values fall by `base` per segment.
 constexpr Scale logSegments(int segments, double min, double max, double base = 2.0) { return { make::piecewise, min, max, nullptr, segments, base }; }
-/// The first point stands at nrm 0, the last at nrm 1.
+/// The first point is at nrm 0, the last at nrm 1.
 constexpr Scale piecewise(std::span<const MapPoint> points, double min, double max) { return { make::piecewise, min, max, nullptr, 0, 0.0, points }; }
 constexpr Scale integer(int min, int max) { return { make::integer, static_cast<double>(min), static_cast<double>(max) }; }
 constexpr Scale choice(const char* choices) { return { make::choice, 0.0, 0.0, choices }; }
@@ -253,7 +252,7 @@ class ParamDescSet {
 public:
     explicit ParamDescSet(int nbr_glob) : global(static_cast<std::size_t>(nbr_glob)) {}
 
-    /// Every slot is filled once, before anybody reads it.
+    /// Every slot is filled once, before it is first read.
     void set_desc(int index, param::ParamPtr desc) { global[static_cast<std::size_t>(index)] = std::move(desc); }
     int get_nbr_param(piapi::ParamCateg categ) const noexcept {
         return categ == piapi::ParamCateg::global ? static_cast<int>(global.size()) : 0;

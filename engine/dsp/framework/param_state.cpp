@@ -22,7 +22,7 @@ void ParamStateSet::set_val(int index, double val) noexcept {
         s.val_start = s.val_tgt = s.val_cur = val;
         s.step = 0.0;
     } else {
-        // A faster glide in the same direction goes on, so that a control turned in small steps doesn't lag behind.
+        // A faster glide in the same direction continues, so that a control turned in small steps doesn't lag behind.
         const double newStep = (val - s.val_cur) * s.ramp_factor;
         if (!(newStep * s.step > 0.0 && std::abs(newStep) <= std::abs(s.step))) s.step = newStep;
         s.val_start = s.val_cur;
@@ -84,7 +84,7 @@ void ParamStateSet::clear_buffers() noexcept {
 
 void ParamStateSet::makeSteady() noexcept {
     for (ParamState& s : states) {
-        // Who hears of a phase sets it, so a sweep would begin anew each time its effect is switched on.
+        // A module that is notified of a phase sets it, so a sweep would restart whenever its effect is switched on.
         if (s.val_start == s.val_tgt && s.val_cur == s.val_tgt && s.val_end == s.val_tgt) continue;
         s.jumpToTarget();
         s.notif_flag.notify_observers();

@@ -1,5 +1,5 @@
-// The moving side of a module's parameters: where each one stands, where it is going, and which of them a block must
-// look at. All values are normalised, 0..1.
+// The moving side of a module's parameters: where each one is, where it is going, and which of them a block must look
+// at. All values are normalised, 0..1.
 #pragma once
 
 #include "engine/dsp/framework/bit_field_sparse.h"
@@ -20,7 +20,7 @@ struct ParamState {
     double ramp_factor = std::numeric_limits<double>::infinity();  // 1 / (glide in samples)
     double val_start = 0.0, val_tgt = 0.0, val_cur = 0.0;
     double step = 0.0;                                       // per sample
-    toolbox::util::NotificationFlagCascadeMulti notif_flag;  // tells its observers of each change
+    toolbox::util::NotificationFlagCascadeMulti notif_flag;  // notifies its observers of each change
     const piapi::ParamDescInterface* desc = nullptr;
 
     void jumpToTarget() noexcept {
@@ -37,7 +37,7 @@ public:
     /// Numbers outside 0..1 are limited to it, NaN counts as 0. [audio]
     void set_val(int index, double val) noexcept;
     void set_val_nat(const ParamDescSet& desc_set, int index, double val_nat) noexcept;
-    /// Moves every gliding parameter on, and tells the observers of each one that moves. [audio]
+    /// Moves every gliding parameter on, and notifies the observers of each one that moves. [audio]
     void process_block(int nbr_spl) noexcept;
 
     void set_ramp_time(int index, double seconds) noexcept;
@@ -65,7 +65,7 @@ private:
     toolbox::BitFieldSparse changed;  // the next block looks at these
 };
 
-/// Takes a block's events. A request made between blocks holds for the next one.
+/// Takes a block's events. A request made between blocks applies to the next one.
 class ParamProcSimple {
 public:
     explicit ParamProcSimple(ParamStateSet& newStateSet) : stateSet(newStateSet) {}

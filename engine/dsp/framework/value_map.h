@@ -1,5 +1,5 @@
 // The curves between a control's travel 0..1 (nrm) and a parameter's natural value (nat). Each map is made for a
-// natural range and holds two conversions; a descriptor keeps what comes out of `nat` inside that range.
+// natural range and holds two conversions; a descriptor keeps the result of `nat` inside that range.
 #pragma once
 
 #include <cmath>
@@ -65,7 +65,7 @@ private:
     double scale, offset;
 };
 
-/// Nearly logarithmic, and still reaches 0. It starts there whatever the minimum is; the minimum only limits.
+/// Nearly logarithmic, but reaches 0. It starts there whatever the minimum is; the minimum only limits the result.
 class MapPseudoLog {
 public:
     MapPseudoLog(double, double max) : scale(max) {}
@@ -88,7 +88,7 @@ private:
     double scale, offset;
 };
 
-/// Fast at first, then bending towards `Limit`. Fits no other range than 0..Limit, and says so with an exception.
+/// Fast at first, then bending towards `Limit`. Throws an exception for any other range than 0..Limit.
 template <class Limit, class Curvature>
 class MapSat {
 public:
@@ -104,7 +104,7 @@ public:
     static constexpr double inverse(double nat) noexcept { return curvature * nat / (limit * (1.0 + curvature) - nat); }
 };
 
-/// `MapSat` on both sides of a middle that stands for 0.
+/// `MapSat` on both sides of a middle that means 0.
 template <class Limit, class Curvature>
 class MapSatBipolar {
     using Half = MapSat<Limit, Curvature>;

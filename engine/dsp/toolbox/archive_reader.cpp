@@ -11,8 +11,8 @@ namespace {
 constexpr std::uint32_t endSignature = 0x06054b50, entrySignature = 0x02014b50, localSignature = 0x04034b50;
 constexpr std::size_t endBytes = 22, entryBytes = 46, localBytes = 30, longestComment = 65535;
 
-/// What a byte does to the checksum, with none to three more behind it. Packs are megabytes: four bytes at a time take
-/// a third of the time.
+/// How a byte changes the checksum when zero to three more bytes follow it. Packs are megabytes: four bytes at a time
+/// take a third of the time.
 constexpr auto crcTables = [] {
     std::array<std::array<std::uint32_t, 256>, 4> tables{};
     for (std::uint32_t i = 0; i < tables[0].size(); ++i) {
@@ -81,7 +81,7 @@ void ArchiveReader::readDirectory() {
     const std::size_t count = summary.two(10), directoryBytes = summary.four(12);
     if (summary.four(0) != endSignature || directoryBytes > end || count > limits.entries) return;
 
-    // The directory stands right before its summary, whatever was put in front of the archive.
+    // The directory is right before its summary, whatever was put in front of the archive.
     std::string_view rest = archive.substr(end - directoryBytes, directoryBytes);
     const std::size_t shift = end - directoryBytes - summary.four(16);
     std::vector<Entry> found;
@@ -97,7 +97,7 @@ void ArchiveReader::readDirectory() {
         entry.path = textFromBytes(rest.substr(entryBytes, nameBytes));
         entry.isPlainFile =
             (kind == plainFile || kind == unknown) && !entry.path.endsWithChar('/') && !entry.path.endsWithChar('\\');
-        entry.method = record.two(8) & 1 ? ~0u : record.two(10);  // an encrypted one is no use
+        entry.method = record.two(8) & 1 ? ~0u : record.two(10);  // an encrypted entry can't be used
         entry.checksum = record.four(16);
         entry.packedBytes = record.four(20);
         entry.start = static_cast<std::uint32_t>(record.four(42) + shift);

@@ -1,5 +1,6 @@
-// ZIP archives from other people: presets, packs, updates. Whatever an archive's directory claims, no more memory is
-// taken and no other name is given out than the reader allows; what doesn't match its checksum isn't given out at all.
+// ZIP archives from other people: presets, packs, updates. Whatever an archive's directory claims, the reader takes no
+// more memory than its limits allow and returns only safe names; content that doesn't match its checksum is never
+// returned.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -17,7 +18,7 @@ public:
     struct Entry {
         juce::String path;              // as stored, with '/' or '\' between folders
         bool isPlainFile = false;       // neither a folder nor a link
-        juce::String fileName() const;  // the last part of the path, as possibleFileName leaves it
+        juce::String fileName() const;  // the last part of the path, after possibleFileName
 
         std::uint32_t checksum = 0, packedBytes = 0, method = 0, start = 0;
     };

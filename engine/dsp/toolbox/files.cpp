@@ -38,7 +38,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Null when something of that name exists. Of several that try at once, one gets the file.
+/// Null when something with that name exists. If several callers try at once, only one gets the file.
 std::FILE* createNew(const fs::path& path) {
 #ifdef _WIN32
     const int handle =
@@ -76,30 +76,30 @@ fs::path siblingOf(const fs::path& target) {
     return target.parent_path() / (unique + ".new").toStdString();
 }
 
-/// Hands a checked path over as it is. A shell in between would run what stands in the name of a folder.
+/// Passes a checked path on unchanged. A shell in between would run commands written into a folder's name.
 bool openWithSystem(const juce::String& path) {
 #ifdef _WIN32
     const auto result = ShellExecuteW(nullptr, L"open", path.toWideCharPointer(), nullptr, nullptr, SW_SHOWNORMAL);
     return reinterpret_cast<INT_PTR>(result) > 32;
 #else
 #ifdef __APPLE__
-    char** const environ = *_NSGetEnviron();  // there a plug-in can't name the program's variables itself
+    char** const environ = *_NSGetEnviron();  // a plug-in on macOS can't refer to `environ` directly
     const char* const arguments[] = { "open", path.toRawUTF8(), nullptr };
 #else
-    // It returns at once and leaves the file manager on its own, so that no dead process waits in the host for us.
+    // It returns at once and detaches the file manager, so that no zombie process is left in the host.
     const char* const arguments[] = { "setsid", "--fork", "xdg-open", path.toRawUTF8(), nullptr };
 #endif
     pid_t process = 0;
     int status = -1;
     if (posix_spawnp(&process, arguments[0], nullptr, nullptr, const_cast<char* const*>(arguments), environ) != 0)
         return false;
-    return waitpid(process, &status, 0) != process || status == 0;  // a host may collect its processes itself
+    return waitpid(process, &status, 0) != process || status == 0;  // the host may already have collected the process
 #endif
 }
 
 void syncFolder([[maybe_unused]] const fs::path& folder) {
 #ifndef _WIN32
-    // The rename itself is only safe from a power cut once the folder has been written.
+    // The rename itself only survives a power cut once the folder has been written.
     if (const int handle = open(folder.c_str(), O_RDONLY | O_CLOEXEC); handle >= 0) {
         fsync(handle);
         close(handle);
@@ -109,7 +109,7 @@ void syncFolder([[maybe_unused]] const fs::path& folder) {
 
 #ifdef _WIN32
 
-/// Virus scanners look into a file that was just written, and other instances read it. Windows refuses to touch it
+/// Virus scanners open a file that has just been written, and other instances read it. Windows refuses to rename it
 /// until they have closed it.
 Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
     constexpr int tries = 25;
@@ -155,7 +155,7 @@ juce::File readableFile(const fs::path& path) {
     return {};
 }
 
-/// Enters every folder once, however links lead. Links come last: what they lead to may stand here itself.
+/// Enters every folder once, however links lead. Links are followed last: their target may itself be in this folder.
 template <typename Enter, typename Visit>
 void walk(const fs::path& top, Enter enter, Visit visit) {
     std::set<fs::path> entered;
@@ -196,7 +196,7 @@ FileStamp stampOf(const juce::File& file) {
         CreateFileW(path.c_str(), FILE_READ_ATTRIBUTES, FILE_SHARE_READ | FILE_SHARE_WRITE | FILE_SHARE_DELETE, nullptr,
                     OPEN_EXISTING, FILE_FLAG_BACKUP_SEMANTICS, nullptr);
     if (handle == INVALID_HANDLE_VALUE) return {};
-    BY_HANDLE_FILE_INFORMATION found{};  // the standard library knows whole seconds only
+    BY_HANDLE_FILE_INFORMATION found{};  // the standard library only knows whole seconds
     const bool isKnown = GetFileInformationByHandle(handle, &found) != 0;
     CloseHandle(handle);
     if (!isKnown) return {};
@@ -206,7 +206,7 @@ FileStamp stampOf(const juce::File& file) {
     return { whole(found.ftLastWriteTime.dwHighDateTime, found.ftLastWriteTime.dwLowDateTime),
              whole(found.nFileSizeHigh, found.nFileSizeLow), whole(found.nFileIndexHigh, found.nFileIndexLow) };
 #else
-    struct stat found {};  // clocks of disks are coarse: two files written one after the other may have the same time
+    struct stat found {};  // time stamps are coarse: two files written one after the other may share one
     if (stat(path.c_str(), &found) != 0) return {};
 #ifdef __APPLE__
     const timespec& time = found.st_mtimespec;
@@ -302,7 +302,7 @@ juce::File claimFile(const juce::File& wanted) {
             return file;
         }
         std::error_code error;
-        if (!fs::exists(fs::symlink_status(path, error))) return {};  // not the name is the trouble
+        if (!fs::exists(fs::symlink_status(path, error))) return {};  // the name isn't the problem
     }
 }
 

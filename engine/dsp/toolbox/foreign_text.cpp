@@ -11,7 +11,7 @@ namespace tovex {
 bool isUtf8(std::string_view bytes) noexcept {
     char padded[5] = {};  // the decoder stops at a NUL
     for (std::size_t at = 0; at < bytes.size();) {
-        if (bytes[at] > 0) {  // most of what comes is plain ASCII
+        if (bytes[at] > 0) {  // most of it is plain ASCII
             ++at;
             continue;
         }

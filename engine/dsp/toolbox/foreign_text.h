@@ -1,4 +1,4 @@
-// Texts out of files and archives that others have made.
+// Text from files and archives made by others.
 #pragma once
 
 #include <string_view>
@@ -9,7 +9,7 @@ class String;
 
 namespace tovex {
 
-/// Whether the bytes are UTF-8 throughout. A juce::String made of others is read beyond its end.
+/// Whether the bytes are UTF-8 throughout. A juce::String made of any other bytes is read beyond its end.
 bool isUtf8(std::string_view bytes) noexcept;
 
 /// Up to the first NUL. Bytes that aren't UTF-8 come from an old Windows, and are read as Windows-1252.

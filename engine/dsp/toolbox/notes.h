@@ -1,4 +1,4 @@
-// What places far from each other must agree on: names and frequencies of notes, and the digits of short codes.
+// Shared by distant parts of the code: names and frequencies of notes, and the digits of short codes.
 #pragma once
 
 #include <array>
@@ -8,7 +8,7 @@ namespace tovex {
 
 /// From C upwards; raised notes are always sharps.
 inline constexpr std::array noteNames{ "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
-/// The one of MIDI note 0: 440 Hz are A3.
+/// The octave of MIDI note 0: 440 Hz is A3.
 inline constexpr int lowestOctave = -2;
 
 /// Hz, by MIDI note. Counting from note 9, an A, gives exact values for every A.

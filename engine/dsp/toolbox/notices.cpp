@@ -7,7 +7,7 @@
 namespace tovex {
 namespace {
 
-constexpr std::size_t mostNotices = 16;  // more than anybody reads
+constexpr std::size_t mostNotices = 16;  // more than any user reads
 
 std::mutex access;
 

@@ -1,4 +1,4 @@
-// What the user must hear of, from places that have no window: a recording that couldn't be written, for instance.
+// Messages to the user from code that has no window: that a recording couldn't be written, for instance.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -12,7 +12,7 @@ struct Notice {
     bool operator==(const Notice&) const = default;
 };
 
-/// Waits for the next window, of whichever instance. What is waiting already isn't said twice. [not the audio thread]
+/// Shown by the next window of any instance. A notice that is already waiting isn't added twice. [not the audio thread]
 void addNotice(const juce::String& title, const juce::String& text);
 /// The same for a file of the plug-in's own that couldn't be written into this folder. [not the audio thread]
 void tellUnwritten(const juce::String& title, const juce::File& folder);

@@ -1,5 +1,5 @@
-// The few numeric rules that must be the same everywhere: which step a control stands on, what a damaged number
-// becomes, and how a thread is told to treat denormals.
+// The few numeric rules that must be the same everywhere: which step a control is on, what a damaged number becomes,
+// and how a thread treats denormals.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,7 @@
 namespace tovex {
 
 /// The nearest of `steps` positions, 0 .. steps - 1, for a control position 0..1. NaN and fewer than two steps give 0.
-/// Halves go up, except the few that single precision rounds below the edge (0.5 of 100 steps is 49). The half step is
+/// Halves round up, except the few that single precision puts below the edge (0.5 of 100 steps is 49). The half step is
 /// added before the multiplication everywhere, so that texts, host choices and the sound always agree on the step.
 inline int quantize_01(float x, int steps) noexcept {
     if (!(x > 0.0f) || steps < 2) return 0;
@@ -23,8 +23,8 @@ inline int quantize_01(float x, int steps) noexcept {
     return std::min(static_cast<int>((x + 0.5f / last) * last), steps - 1);
 }
 
-/// Where a control stands on one of its steps: the inverse of quantize_01. The only
-/// step of one is the end of the travel.
+/// The position of a control on one of its steps: the inverse of quantize_01. A single step is at the end of the
+/// travel.
 inline float positionOfStep(int step, int steps) noexcept {
     return step >= steps - 1 ? 1.0f : static_cast<float>(step) * (1.0f / static_cast<float>(steps - 1));
 }
@@ -55,8 +55,8 @@ inline bool allFinite(const float* samples, int count) noexcept {
     return allBelowPowerOf2<128>(samples, count);
 }
 
-/// False for what no sound is: NaN, infinity, and anything 120 dB above full scale, such as memory that nobody has
-/// written.
+/// False for anything that can't be sound: NaN, infinity, and values 120 dB above full scale, as in uninitialised
+/// memory.
 inline bool isSound(const float* samples, int count) noexcept {
     return allBelowPowerOf2<20>(samples, count);
 }

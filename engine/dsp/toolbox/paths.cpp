@@ -57,7 +57,7 @@ juce::File Paths::get(Folder folder, bool& existed) {
     const auto file = locate(folder);
     existed = file.isDirectory();
     if (!existed && file.createDirectory().wasOk() && folder == Folder::preferences) {
-        // The help of a new user starts open. Only the file's presence counts.
+        // New users start with the help open. Only the file's presence counts.
         const auto marker = file.getChildFile("helpactive.txt");
         (void)replaceFile(marker, marker.getFullPathName() + "\r\n");
     }

@@ -15,12 +15,13 @@ namespace tovex {
 namespace {
 
 constexpr std::size_t aheadSamples = std::size_t{ 1 } << 16;  // 1.4 s at 48 kHz
-constexpr std::size_t pieceSamples = std::size_t{ 1 } << 13;  // in one step, so that all recordings get theirs in turn
+constexpr std::size_t pieceSamples = std::size_t{ 1 } << 13;  // per step, so that all recordings take turns
 constexpr std::size_t keptSamples = std::size_t{ 1 } << 24;   // 64 MB, of recordings that have ended
 
 }  // namespace
 
-/// The thread may be at work here when the recording has just ended. Whichever of them lets go last frees the memory.
+/// The thread may still be working here when the recording ends. Whichever of the two releases it last frees the
+/// memory.
 struct RecordingPages::Area {
     explicit Area(std::size_t newCount) noexcept : samples(takePages(newCount)), count(newCount) {}
 
@@ -37,14 +38,14 @@ struct RecordingPages::Area {
     const SystemPages samples;
     const std::size_t count;
     std::size_t asked = 0;                 // [audio]
-    std::atomic<std::size_t> wanted{ 0 };  // has memory soon
-    std::atomic<std::size_t> backed{ 0 };  // has it. Only the thread adds to it
+    std::atomic<std::size_t> wanted{ 0 };  // will soon have memory
+    std::atomic<std::size_t> backed{ 0 };  // has memory. Only the thread increases it
 };
 
 struct SparePages::Shelf {
     explicit Shelf(std::size_t newCount) noexcept : count(newCount) {}
 
-    static constexpr std::size_t room = 2;  // the thread of a busy machine may come late once
+    static constexpr std::size_t room = 2;  // on a busy machine the thread may be late once
     const std::size_t count;
     SpscRing<std::shared_ptr<RecordingPages::Area>, room> spares;
 };
@@ -64,7 +65,7 @@ public:
     Backer() : juce::Thread("Recording memory") {
         constexpr std::size_t mostKept = 256;
         ended.reserve(mostKept);
-        startThread(Priority::high);  // without it the first writes wait, as anywhere
+        startThread(Priority::high);  // if this fails, the first writes wait for the system
     }
     ~Backer() override {
         signalThreadShouldExit();
@@ -94,8 +95,8 @@ public:
         if (area->backed.load(std::memory_order_relaxed) == 0) area->backPiece();
         return shelf.spares.push(area);
     }
-    /// Pages that the system has found once cost nothing the next time. On a virtual machine with forty recorders that
-    /// decides whether the next take is in time.
+    /// Pages that the system has already provided cost nothing the next time. On a virtual machine with forty recorders
+    /// that decides whether memory for the next take is ready in time.
     void giveBack(std::shared_ptr<Area> area) noexcept {
         area->asked = 0;
         area->wanted.store(0, std::memory_order_relaxed);
@@ -152,7 +153,8 @@ private:
         return area;
     }
 
-    /// What needs it most, or null. It is kept, not the lock: nobody waits while its pages are found.
+    /// The item that needs memory most, or null. The item is held, not the lock, so no other thread waits while the
+    /// system provides its pages.
     template <class Item, class Need>
     std::shared_ptr<Item> choose(const std::vector<std::weak_ptr<Item>>& items, Need need) noexcept {
         std::shared_ptr<Item> chosen;

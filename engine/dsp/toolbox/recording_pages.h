@@ -1,6 +1,6 @@
-// Memory for sound that comes in for minutes. The first write to each of its pages waits until the system has found
-// one, on a busy or virtual machine for a millisecond. So a thread of the process lets it find those that come next,
-// ahead of the audio thread. Making, taking and freeing such memory never waits for that thread.
+// Memory for minutes of incoming sound. The first write to each of its pages waits until the system has provided one,
+// on a busy or virtual machine for a millisecond. So a background thread has the next pages provided ahead of the audio
+// thread. Creating, taking and freeing such memory never waits for that thread.
 #pragma once
 
 #include "engine/dsp/toolbox/system_pages.h"
@@ -12,14 +12,14 @@ namespace tovex {
 class RecordingPages {
 public:
     RecordingPages() noexcept;  // no memory
-    /// Holds anything, perhaps an earlier recording, and is empty when there is no memory. [not the audio thread]
+    /// Its content is undefined, perhaps an earlier recording. Empty when there is no memory. [not the audio thread]
     explicit RecordingPages(std::size_t samples) noexcept;
     RecordingPages(RecordingPages&&) noexcept;
     RecordingPages& operator=(RecordingPages&&) noexcept;
-    ~RecordingPages();  // [not the audio thread] while there is memory
+    ~RecordingPages();  // [not the audio thread] if it holds memory
 
     float* get() const noexcept { return samples; }
-    /// The next sound goes here: memory for the following seconds is on its way. [audio]
+    /// The next sound will be written here: requests memory for the seconds that follow. [audio]
     void reach(std::size_t sample) noexcept;
 
 private:

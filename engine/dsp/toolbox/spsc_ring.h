@@ -1,4 +1,4 @@
-// A ring between exactly two threads: one writes, one reads, nobody waits.
+// A ring between exactly two threads: one writes, one reads, neither waits.
 #pragma once
 
 #include <array>

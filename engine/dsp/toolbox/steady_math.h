@@ -1,6 +1,6 @@
 // Functions that give the same bits on every machine. The standard library's differ between systems in the last bit,
-// and what is composed from a number must never change. These are made of + - * / and square root alone, which every
-// processor rounds alike.
+// and what is composed from a number must never change. These use only + - * / and square root, which every processor
+// rounds alike.
 #pragma once
 
 namespace tovex::steady {

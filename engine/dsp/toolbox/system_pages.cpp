@@ -39,10 +39,10 @@ void ReturnPages::operator()(float* samples) const noexcept {
 
 #endif
 
-/// Calls that ask the system for its pages leave a virtual machine without memory behind them, until somebody writes.
-/// Where silence stands, silence is written in one step, so whoever records there meanwhile loses nothing.
+/// On a virtual machine, system calls that populate pages don't provide real memory until the first write. So this
+/// writes zero over zero in one atomic step, and a recording made there at the same time loses nothing.
 __attribute__((no_sanitize("thread"))) void backPages(float* begin, std::size_t samples) noexcept {
-    constexpr std::size_t page = 1024;  // no system has smaller ones
+    constexpr std::size_t page = 1024;  // no system has smaller pages
     for (std::size_t i = 0; i < samples; i += page) {
         float expected = 0.0f, silence = 0.0f;
         __atomic_compare_exchange(begin + i, &expected, &silence, false, __ATOMIC_RELAXED, __ATOMIC_RELAXED);

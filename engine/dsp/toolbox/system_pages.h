@@ -10,14 +10,14 @@ struct ReturnPages {
     std::size_t bytes = 0;
     void operator()(float* samples) const noexcept;
 };
-/// Zeroed, and backed page by page only as it is first written: what is never used costs nothing. The heap would hand
-/// out used memory again, and would have to clear all of it.
+/// Zeroed, and backed page by page only as it is first written: what is never used costs nothing. The heap would reuse
+/// old memory, and would have to clear all of it.
 using SystemPages = std::unique_ptr<float[], ReturnPages>;
 
 /// Empty when there is no memory. [not the audio thread]
 SystemPages takePages(std::size_t samples) noexcept;
 
-/// Has these pages backed before anybody writes there. What stands in them stays. [not the audio thread]
+/// Has these pages backed before they are first written. Their content is kept. [not the audio thread]
 void backPages(float* begin, std::size_t samples) noexcept;
 
 }  // namespace tovex

@@ -1,5 +1,5 @@
-// Text for parameters: bounded UTF-8 copies, a search that doesn't mind the case, and a reader for whole numbers. None
-// of them reads past the end of a text or cuts a character, whatever the bytes are.
+// Text for parameters: bounded UTF-8 copies, a case-insensitive search, and a reader for whole numbers. None of them
+// reads past the end of a text or cuts a character, whatever the bytes are.
 #pragma once
 
 #include <cstddef>
@@ -11,9 +11,9 @@ namespace unicode {
 
 /// What the text functions ask about a character. The tables behind it come from the Unicode Character Database.
 struct CharData {
-    /// The one character that stands for this one in upper case, or the character itself.
+    /// The upper-case form of the character when that is a single one, otherwise the character itself.
     static char32_t to_upper(char32_t character) noexcept;
-    /// A separator, a control character or one that has no meaning.
+    /// A separator, a control character or an unassigned one.
     static bool is_blank(char32_t character) noexcept;
 };
 
@@ -26,13 +26,13 @@ enum Result : int { found = 0, notFound = -9998, badLeadByte = -9996, missingCon
 /// Reads the character at `text` and returns its length in bytes, or `badLeadByte` or `missingContinuation`.
 int decode(const char* text, char32_t& character) noexcept;
 
-/// Copies as many whole characters as fit in `size` bytes with the NUL behind them, up to the first malformed one.
+/// Copies as many whole characters as fit in `size` bytes together with the NUL, up to the first malformed one.
 void strncpy_0(char* dst, const char* src, std::size_t size) noexcept;
 /// Appends by the same rule; `size` is that of the whole buffer.
 void strncat_0(char* dst, const char* src, std::size_t size) noexcept;
 
-/// The first place, in bytes, where `sub` stands in `str` in any case; `pos` is -1 when there is none. An empty `sub`
-/// is found without a place. Characters whose upper case has several letters match only themselves.
+/// The first place, in bytes, where `str` contains `sub` in any case; `pos` is -1 when there is none. An empty `sub` is
+/// found, but leaves `pos` unchanged. Characters whose upper case has several letters match only themselves.
 Result strstr_ci(const char* str, const char* sub, std::ptrdiff_t& pos) noexcept;
 
 struct ConvNum {

@@ -1,4 +1,4 @@
-// Where the song stands. The host's position is turned into this once per block, with a tempo that can be divided by.
+// The position in the song. Converted from the host's position once per block, with a tempo that is safe to divide by.
 #pragma once
 
 #include <algorithm>
@@ -20,7 +20,7 @@ struct TransportInfo {
     double barSeconds() const noexcept { return std::clamp(numerator, 1, 64) * 60.0 / bpm; }
 };
 
-/// Hosts report 0, NaN or nothing as tempo while they load or stand still. The last good one holds then.
+/// Hosts report 0, NaN or no tempo while they load or are stopped. The last valid one then applies.
 class TempoMemory {
 public:
     double usable(double reportedBpm) noexcept {

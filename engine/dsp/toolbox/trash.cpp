@@ -1,4 +1,4 @@
-// The trash as file managers keep it: the file itself, and beside it a note that tells where it came from.
+// The trash as file managers keep it: the file itself, and beside it a note of where it was.
 #include "engine/dsp/toolbox/files.h"
 
 #include <juce_core/juce_core.h>
@@ -36,7 +36,7 @@ std::string escaped(const std::string& path) {
     return result;
 }
 
-/// Whoever makes the note owns the name. Returns false when it can't be written.
+/// Creating the note reserves the name. Returns false when it can't be written.
 bool writeNote(const fs::path& note, const std::string& originalPath) {
     const int handle = open(note.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (handle < 0) return false;
@@ -54,7 +54,7 @@ bool moveInto(const fs::path& trash, const fs::path& file, const std::string& or
     const auto name = juce::String::fromUTF8(file.filename().c_str());
     const auto stem = name.upToLastOccurrenceOf(".", false, false), extension = name.substring(stem.length());
     for (int number = 1; number < 10000; ++number) {
-        // The note's extension must fit behind the longest name.
+        // The note's extension must fit after the longest name.
         constexpr std::size_t longest = 240;
         const auto tail = (number > 1 ? " " + juce::String(number) : juce::String()) + extension;
         auto head = stem;

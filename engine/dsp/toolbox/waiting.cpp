@@ -11,7 +11,7 @@ namespace tovex {
 
 #ifdef __MINGW32__
 
-// The standard library that comes with this compiler can miss the call that ends the sleep: the host would hang.
+// This compiler's standard library can miss the call that ends the sleep: the host would hang.
 void sleepWhile(const std::atomic<int>& number, int old) noexcept {
     while (number.load(std::memory_order_acquire) == old)
         WaitOnAddress(const_cast<std::atomic<int>*>(&number), &old, sizeof old, INFINITE);
@@ -37,7 +37,7 @@ void wakeAll(std::atomic<int>& number) noexcept {
 
 // The plain sleep counts whole milliseconds: less than one is none at all, and one can last fifteen.
 void sleepBriefly() noexcept {
-    constexpr DWORD highResolution = 2;  // since Windows 10; older ones make no such timer
+    constexpr DWORD highResolution = 2;  // since Windows 10; older versions have no such timer
     const HANDLE timer = CreateWaitableTimerExW(nullptr, nullptr, highResolution, SYNCHRONIZE | TIMER_MODIFY_STATE);
     if (timer == nullptr) return Sleep(1);
     LARGE_INTEGER halfMillisecond;

@@ -16,8 +16,8 @@ constexpr int maxDepth = 64;
 constexpr std::size_t maxNames = 16384;  // the framework sorts each new name into one long list
 constexpr std::string_view blanks = " \t\r\n";
 
-/// Walks over the tags of a document without building anything. It accepts less than the parser does, and whatever it
-/// accepts the parser understands in the same way; otherwise the levels counted here would not be those of the parser.
+/// Walks over the tags of a document without building anything. It accepts less than the parser does, and the parser
+/// reads whatever it accepts in the same way; otherwise the levels counted here would not be those of the parser.
 class TagWalker {
 public:
     explicit TagWalker(std::string_view document) : text(document) {}
@@ -84,7 +84,7 @@ private:
     std::unordered_set<std::string_view> names;
 };
 
-/// The parser looks for the end of an unknown entity anywhere behind it, even beyond the attribute.
+/// The parser looks for the end of an unknown entity anywhere after it, even beyond the attribute.
 bool hasOnlyKnownEntities(std::string_view text) {
     constexpr std::string_view names[] = { "amp;", "quot;", "apos;", "lt;", "gt;" };
     for (auto at = text.find('&'); at != std::string_view::npos; at = text.find('&')) {

@@ -1,5 +1,5 @@
-// XML that comes from outside: shapes, presets, saved states. The framework's parser calls itself for every level and
-// unfolds entities, so that a small hostile file can end the process; nothing gets to it unseen.
+// XML from outside: shapes, presets, saved states. The framework's parser calls itself for every level and unfolds
+// entities, so that a small hostile file can crash the process; nothing reaches it unchecked.
 #pragma once
 
 #include <cstddef>
@@ -22,7 +22,7 @@ std::unique_ptr<juce::XmlElement> parseXml(std::string_view utf8);
 std::unique_ptr<juce::XmlElement> xmlFromBinary(const void* data, std::size_t bytes);
 juce::MemoryBlock xmlToBinary(const juce::XmlElement& document);
 
-/// The number that stands for a missing attribute also stands for one that isn't finite.
+/// The attribute's value, or `missing` when there is none or it isn't finite.
 double finiteAttribute(const juce::XmlElement& element, const char* name, double missing);
 /// The whole number at the start of the text: 0 without digits, the nearest int when it doesn't fit.
 int leadingInteger(const juce::String& text);
