@@ -1,4 +1,5 @@
-// Files as they are found: written by hand, by other programs, or half by a process that was killed.
+// Files in whatever state they are found: edited by hand, written by other programs, or left half written by a process
+// that was killed.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -7,15 +8,15 @@
 
 namespace tovex {
 
-/// The whole content of a file, false when there is none or more than `longestBytes`. Only regular files are opened: a
-/// pipe, or a link to a device, under a name that we read would hold up the host for good.
+/// Reads the whole content of a file. False when there is none, or more than `longestBytes`. Only regular files are
+/// opened: a pipe or a link to a device would block the host for ever.
 [[nodiscard]] bool readFile(const juce::File& file, juce::MemoryBlock& content, juce::int64 longestBytes);
 /// The same for small texts, empty when it fails.
 juce::String readText(const juce::File& file, juce::int64 longestBytes = 1 << 20);
 
-/// Nobody has touched it for ten minutes. What is younger may belong to a process that is at work.
+/// True when it was last changed more than ten minutes ago. A newer one may belong to a running process.
 bool isAbandoned(const juce::File& fileOrFolder);
-/// What `replaceFile` has left in this folder when its process was killed.
+/// The files that `replaceFile` left in this folder when its process was killed.
 std::vector<juce::File> abandonedFiles(const juce::File& folder);
 
 }  // namespace tovex

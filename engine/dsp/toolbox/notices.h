@@ -14,7 +14,7 @@ struct Notice {
 
 /// Shown by the next window of any instance. A notice that is already waiting isn't added twice. [not the audio thread]
 void addNotice(const juce::String& title, const juce::String& text);
-/// The same for a file of the plug-in's own that couldn't be written into this folder. [not the audio thread]
+/// The same for one of the plug-in's own files that couldn't be written to this folder. [not the audio thread]
 void tellUnwritten(const juce::String& title, const juce::File& folder);
 /// The oldest one, or nothing. [not the audio thread]
 std::optional<Notice> takeNotice();
