@@ -65,7 +65,7 @@ void ColorMe::slowDownHighPeaks() noexcept {
     isSlow = isHigh;
     states.set_ramp_time(resonance, isHigh ? 0.05 : 0.01);
     if (!isHigh) return;
-    states.set_val(resonance, now);  // ends the fast glide, which would go on
+    states.set_val(resonance, now);  // ends the fast glide, which would continue
     states.set_val(resonance, target);
 }
 
@@ -93,7 +93,7 @@ void ColorMe::update(Groups) noexcept {
     tune(2, third, 0);
 
     // Narrow, high peaks hold little of the spectrum but make it much louder: this keeps the level of wide-band sound.
-    // Behind the filters it would raise what they have stored when the resonance is turned down.
+    // After the filters it would raise the energy stored in them when the resonance is turned down.
     const float rise = peakGain - 1.0f;
     inputGain.to(peakGain * (q * rise + 1.0f) / (rise * peakGain * (3.0f * peakGain + 2.0f) + 1.0f));
 }
@@ -110,7 +110,8 @@ void ColorMe::clear() noexcept {
 
 void ColorMe::process(const Block& block) noexcept {
     using dsp::Float4;
-    // With one sample between the first two formants, each step would wait for the whole of the one before.
+    // If the first two formants were only one sample apart, each step would have to wait for the whole of the one
+    // before.
     constexpr int lag = 2;
     const int n = block.n;
     Formants::Run pair = firstTwo.begin(n, block.isSteady), last = third.begin(n, block.isSteady);
@@ -122,7 +123,7 @@ void ColorMe::process(const Block& block) noexcept {
     dsp::Ramp gain = inputGain.over(n, block.isSteady);
     const float *const left = block.in[0], *const right = block.in[1];
     float *const leftOut = block.out[0], *const rightOut = block.out[1];
-    Float4 before, twoBefore;  // what left the pair
+    Float4 before, twoBefore;  // the pair's last outputs
     const auto enter = [&](Float4 x) {
         const Float4 y = pair.process(dsp::pick<0, 1, 4, 5>(x, twoBefore));
         twoBefore = before;
@@ -134,7 +135,7 @@ void ColorMe::process(const Block& block) noexcept {
         leftOut[i] = y.lanes[0];
         rightOut[i] = y.lanes[1];
     };
-    // Where the block hasn't reached a formant yet, or has left it, that one waits.
+    // A formant waits before the block has reached it and after it has left.
     const auto enterSomeLanes = [&](int step) {
         const Formants::Memory memory = pair.memory;
         enter(step < n ? input(step) : Float4());

@@ -7,7 +7,7 @@
 
 namespace kqv::pi::colorme {
 
-/// The choices of the vowel parameters. Controls that stand for them show the same names.
+/// The choices of the vowel parameters. Controls for them show the same names.
 inline constexpr const char* vowelNames = "i\né\nè\na\nu\neu\nœ\nou\nau\no";
 inline constexpr const char* vowelSetNames = "Set 1\nSet 2\nSet 3";
 
@@ -25,20 +25,21 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    /// Wide peaks above 28 dB hold the tone beside them, too. Where they move as fast as others, it bursts out.
+    /// Wide peaks above 28 dB also store energy from neighbouring tones, which would burst out if they moved as fast as
+    /// others.
     void slowDownHighPeaks() noexcept;
 
     /// Resonances that are added to the sound, one in each lane.
     class Formants {
     public:
-        /// A gain of 0 leaves the sound as it is.
+        /// A gain of 0 leaves the sound unchanged.
         void tune(double k, double damping, double gain, int firstLane) noexcept;
         void clear() noexcept { memory = {}; }
 
         struct Memory {
             dsp::Float4 band, low;
         };
-        /// One block of them.
+        /// The state of one block.
         struct Run {
             dsp::Float4 process(dsp::Float4 x) noexcept {
                 const auto& [g0, g1, g2, inputGain] = tuning.next();
@@ -64,7 +65,7 @@ private:
     double sampleRate = 44100.0;
     bool isSlow = false;
     dsp::Glide inputGain;
-    // Left and right of the first formant stand beside those of the second, which follows some samples behind.
+    // Left and right of the first formant share a vector with those of the second, which runs a few samples behind.
     Formants firstTwo, third;
 };
 

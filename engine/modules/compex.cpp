@@ -29,7 +29,8 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "compex", "CompEx", "dyn:compressor\ndyn:gate/expander", parameters };
 
-/// Below this level the curve lets go, so that silence isn't pulled up: wholly at the first, not at all at the second.
+/// The curve fades out between these levels, so that silence isn't raised: it has no effect below the first, its full
+/// effect above the second.
 constexpr float silence = -14.0f, quiet = -10.0f;
 
 }  // namespace
@@ -46,7 +47,7 @@ Float4 Compex::Curve::gain(Float4 level) const noexcept {
     return limited(bent - above, Float4(-16.0f), Float4(8.0f)) * heard + Float4(makeup);
 }
 
-// The same form as dsp::iir::StateVariable, less what a low-pass doesn't need.
+// The same form as dsp::iir::StateVariable, without what a low-pass doesn't need.
 void Compex::Smoother::tune(double cornerHz, double sampleRate) noexcept {
     constexpr double damping = 1.85;
     const double g = 1.0 / dsp::prewarp(cornerHz, sampleRate), scale = 2.0 / (1.0 + g * (g + damping));
@@ -68,7 +69,7 @@ void Compex::Smoother::process(float* out, int length, bool isSteady, Next next)
         beforeLast = last;
         last = Float4(0.5f) * (lastLow + nowLow);
     };
-    // While the block hasn't reached a lane, or has left it, its memory stays.
+    // A lane keeps its memory before the block has reached it and after it has left.
     constexpr int behind = 6;
     const auto stepSomeLanes = [&](int i) {
         const Float4 lastBand = nowBand, lastLow = nowLow;
@@ -154,7 +155,7 @@ void Compex::process(const Block& block) noexcept {
             for (int i = 0; i < block.n; ++i) block.out[side][i] = block.in[side][i] * gain;
         return;
     }
-    const Float4 tiny(1e-8f);  // rounding can leave a little less than nothing
+    const Float4 tiny(1e-8f);  // rounding can make it slightly negative
     const bool isMoving = share.value < 1.0f;
     Float4 part = Float4(share.value) + Float4(share.step) * Float4(1.0f, 2.0f, 3.0f, 4.0f);
     for (int i = 0; i < block.n; i += 4) {

@@ -18,7 +18,7 @@ public:
     explicit Compex(piapi::HostInterface& newHost);
 
 private:
-    /// Levels and gains are octaves of amplitude: 1 stands for 6.02 dB.
+    /// Levels and gains are in octaves of amplitude: 1 is 6.02 dB.
     struct Curve {
         float threshold = 0.0f, makeup = 0.0f, slopeAbove = 1.0f, slopeBelow = 1.0f;
         float kneeHalf = 0.005f, knee0 = 0.0f, knee1 = 1.0f, knee2 = 0.0f;
@@ -26,7 +26,7 @@ private:
         bool operator==(const Curve&) const = default;
         /// Of four samples.
         dsp::Float4 gain(dsp::Float4 level) const noexcept;
-        /// Nothing but the makeup acts up to this level.
+        /// Whether nothing but the makeup gain acts up to this level.
         bool restsUpTo(float level) const noexcept { return slopeBelow == 1.0f && level < threshold - kneeHalf; }
     };
 
@@ -36,7 +36,7 @@ private:
     public:
         void tune(double cornerHz, double sampleRate) noexcept;
         void clear() noexcept { band = low = {}; }
-        /// `next` gives the samples, one after the other.
+        /// `next` returns the samples one by one.
         template <typename Next>
         void process(float* out, int length, bool isSteady, Next next) noexcept;
 
@@ -49,13 +49,13 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    /// Goes on measuring. Else the first notes after a rest would come out far too loud.
+    /// Keeps measuring. Otherwise the first notes after a rest would be far too loud.
     void do_listen(const float* const* in, int n) noexcept override;
 
     void findPower(const float* const* in, int n, bool isSteady, float* powers) noexcept;
 
     double sampleRate = 44100.0;
-    float attack = 1.0f, release = 1.0f;  // share of the way in each sample
+    float attack = 1.0f, release = 1.0f;  // share of the distance covered in each sample
     float power = 0.0f;
     Smoother smoother;
     dsp::Choice<Curve> curve;

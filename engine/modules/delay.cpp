@@ -45,7 +45,7 @@ constexpr ParamRow parameters[] = {
 constexpr ModuleIdentity identity{ "delay1", "Delay", "delay", parameters, 1, 2 };
 
 /// One knob for both corners: to the left it darkens the repeats, to the right it thins them, in the middle it leaves
-/// them alone.
+/// them unchanged.
 void tuneTone(dsp::iir::BandLimits& tone, double position, double sampleRate) noexcept {
     constexpr double rest = 0.1, lowestHz = 5.0, firstHz = 20.0, lastHz = 20480.0;
     const double open = 0.48 * sampleRate, fourth = position * position * position * position;
@@ -158,7 +158,7 @@ void Delay::process(const Block& block) noexcept {
 
 void Delay::do_listen(const float* const* in, int n) noexcept {
     events.request_steady();
-    if (loopShare > 0.0f) {  // what went round leaves the line without a step
+    if (loopShare > 0.0f) {  // the feedback fades out of the line without a step
         const float before = loopShare;
         loopShare = std::max(0.0f, loopShare - static_cast<float>(n / (loopSeconds * sampleRate)));
         for (auto& tone : tones) tone.begin(n, false);

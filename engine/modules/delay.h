@@ -1,4 +1,4 @@
-// Stereo delay: each side repeats at its own time through a tone control, and ping-pong lets them swap.
+// Stereo delay: each side repeats at its own time through a tone control, and ping-pong swaps the sides.
 #pragma once
 
 #include "engine/dsp/delay_line.h"
@@ -24,13 +24,13 @@ private:
     void update(Groups) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    /// The line takes in the sound, so that echoes are there at once when the delay is switched on.
+    /// The line keeps recording, so that echoes are there at once when the delay is switched on.
     void do_listen(const float* const* in, int n) noexcept override;
 
     struct Side {
         dsp::dly::DelayLine line;
         dsp::dly::DelayLineReader reader;
-        dsp::dyn::LimiterRms limiter;  // holds repeats that add up
+        dsp::dyn::LimiterRms limiter;  // limits repeats that add up
         std::vector<float> echo;
     };
     struct Levels {
@@ -38,7 +38,7 @@ private:
         float pingPong = 0.0f, input = 0.0f, delayed = 0.0f;
     };
 
-    /// The repeats of this slice, and what goes back into the lines.
+    /// The repeats of this slice, and the feedback into the lines.
     void repeat(const float* const* in, int n, const Levels& step) noexcept;
 
     double sampleRate = 44100.0;
@@ -47,7 +47,7 @@ private:
     std::vector<float> scratch;
     std::array<dsp::iir::BandLimits, 2> tones;
     Levels levels, lastLevels;
-    float loopShare = 1.0f;  // 0 while the delay is off: nothing goes round
+    float loopShare = 1.0f;  // 0 while the delay is off: there is no feedback
 };
 
 }  // namespace kqv::pi::dly1

@@ -1,4 +1,4 @@
-// Gives a distorted sound some of the level back that it had before.
+// Restores part of the level that a sound had before it was distorted.
 #pragma once
 
 #include "engine/dsp/design.h"
@@ -9,12 +9,12 @@
 
 namespace kqv::pi {
 
-/// A gain that followed the level once a slice would beat with the sound, which the level follows a little.
+/// The level follows the wave itself a little, so a gain updated only once per slice would beat with the sound.
 constexpr int gainPiece = 8;
 /// At the end of each piece of a block.
 using PieceLevels = std::array<float, 64 / gainPiece>;
 
-/// Of both sides together: quick up, slow down.
+/// Of both sides together: fast up, slow down.
 class LevelFollower {
 public:
     void set_sample_freq(double sampleRate) noexcept {
@@ -40,15 +40,15 @@ private:
 };
 
 /// From the distorted sound's level to the one before it, or to `lowest` where that was quieter. Density 1 leaves the
-/// sound as it is, and nothing is ever raised.
+/// sound unchanged, and the gain never exceeds 1.
 inline float restoringGain(float inputSquare, float outputSquare, float lowest, float density) noexcept {
     const float toFull = 1.0f / std::sqrt(std::max(outputSquare, 1e-30f));
     const float toInput = std::min(1.0f, std::max(lowest, std::sqrt(inputSquare)) * toFull);
     return std::min(2.0f * toFull, std::pow(toInput, 1.0f - density));
 }
 
-/// Leads the sound from the last block's gain to what `gainOf` says for each piece, which ends after so many samples of
-/// the block.
+/// Moves the gain from that of the last block to what `gainOf` returns for each piece, given the sample at which the
+/// piece ends.
 template <class Gain>
 void followGain(float* const* sound, int n, float& gain, bool isSteady, Gain gainOf) noexcept {
     for (int begin = 0; begin < n; begin += gainPiece) {

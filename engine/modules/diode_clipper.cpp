@@ -47,7 +47,7 @@ Float4 select(dsp::Int4 condition, Float4 yes, Float4 no) noexcept {
     return condition ? yes.lanes : no.lanes;
 }
 
-/// Wright's omega: w + ln w = x. The estimate gets one step of Newton's method.
+/// Wright's omega: w + ln w = x. An estimate, refined by one step of Newton's method.
 Float4 omega(Float4 x) noexcept {
     const Float4 one(1.0f), octave(std::numbers::log2e_v<float>);
     const Float4 cubic =
@@ -64,7 +64,8 @@ DiodeClipperDesc::DiodeClipperDesc() : ModuleDesc(identity) {}
 DiodeClipper::DiodeClipper(piapi::HostInterface& newHost)
     : EffectModule(newHost, identity), oversampler(dsp::HalfbandPair::steep()) {}
 
-/// The wave between two samples is taken for a parabola. `start` is its slope at the later one, `bend` its square term.
+/// The wave between two samples is treated as a parabola. `start` is its slope at the later one, `bend` its square
+/// term.
 void PreClipper::round(float slopeThere, float bend, float level, float sign) noexcept {
     const float distance = inputs[1] - sign * level, root = slopeThere * slopeThere - 4.0f * bend * distance;
     if (!(root > 0.0f)) return;

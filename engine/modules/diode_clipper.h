@@ -34,7 +34,8 @@ public:
 private:
     static constexpr int oversampling = 4;
 
-    /// What the loop needs of the circuit at one corner frequency. One half for each direction of the current.
+    /// What the loop needs to know about the circuit at one corner frequency. One half for each direction of the
+    /// current.
     struct Circuit {
         dsp::Float4 inputShare, stateShare;
         struct Half {
@@ -56,7 +57,7 @@ private:
     dsp::Glide drive, makeup, cornerOctaves, clipOctaves{ 64 * oversampling };
     dsp::Choice<int> shape{ 64 * oversampling };
     std::array<PreClipper, 2> clippers;
-    dsp::Float4 state, stateBefore;  // of the capacitor, with the diodes of now and of before
+    dsp::Float4 state, stateBefore;  // of the capacitor, with the current diodes and the previous ones
     dsp::iir::FirstOrder offsetFilter;
     dsp::Oversampler oversampler;
 };

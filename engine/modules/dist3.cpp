@@ -76,10 +76,10 @@ constexpr WaveShaper::Type types[] = {
     WaveShaper::asym2,
 };
 
-constexpr double lowestHz = 5.0;    // what lies below is an offset
+constexpr double lowestHz = 5.0;    // anything lower is an offset
 constexpr float inputScale = 8.0f;  // full scale reaches well into the curves
 
-/// Types that have no level of their own for silence.
+/// Types that have no fixed output level for silence.
 bool isRestless(WaveShaper::Type type) noexcept {
     constexpr WaveShaper::Type restless[] = { WaveShaper::porridge, WaveShaper::attract, WaveShaper::randomWalk,
                                               WaveShaper::bounce };
@@ -93,7 +93,7 @@ float rectified(float x) noexcept {
     return x < -corner ? 0.0f : x < corner ? 4.0f * inCorner * inCorner : x;
 }
 
-/// Bends from three quarters of the supply's voltage on, and rests there.
+/// Bends from three quarters of the supply's voltage on, and levels off at the full voltage.
 float held(float x, float voltage) noexcept {
     if (x <= 0.75f * voltage) return x;
     if (x >= 1.25f * voltage) return voltage;
@@ -101,7 +101,7 @@ float held(float x, float voltage) noexcept {
     return 3.0f * quarter + quarter * (1.0f - rest * rest);
 }
 
-/// Draws a limiter's output towards each sample, no faster than its step.
+/// Moves a limiter's output towards each sample, no faster than its step.
 template <class Limiter>
 void limitSlew(Limiter& limiter, float* const* sound, int length, bool isSteady) noexcept {
     dsp::Ramp step = limiter.step.over(length, isSteady);
@@ -119,7 +119,7 @@ Dist3Desc::Dist3Desc() : ModuleDesc(identity) {}
 Dist3::Dist3(piapi::HostInterface& newHost) : EffectModule(newHost, identity), oversampler(dsp::HalfbandPair::deep()) {}
 
 void Psu::set(double sampleRate, double frequencyHz, float peak) noexcept {
-    // A draw of all that is there halves it within half a cycle of the mains.
+    // Drawing the full voltage halves it within half a cycle of the mains.
     const double kept = std::exp2(-2.0 * frequencyHz / sampleRate);
     chargeFactor = static_cast<float>(1.0 / (1.0 - kept));
     dischargeFactor = static_cast<float>(1.0 - kept);
@@ -192,7 +192,7 @@ void Dist3::update(Groups changed) noexcept {
     const float gain = static_cast<float>(value(distortionGain)), fullDrive = inputScale * gain;
     const bool isClassB = isOn(classChoice);
     if (changed[inputGroup] || changed[distortionGroup]) {
-        // Low notes aren't driven harder than at a gain of 1, else they would drown everything.
+        // Low notes aren't driven harder than at a gain of 1, otherwise they would drown everything.
         inputShelf.tune({ 1.0 / static_cast<double>(std::max(1.0f, fullDrive)), 1.0, 0.0, 1.0, 1.0, 0.0 },
                         dsp::prewarp(value(lowCutHz), sampleRate));
         inputSlew.step.to(static_cast<float>(value(inputSlewHz) / fastRate));
@@ -241,7 +241,7 @@ void Dist3::do_listen(const float* const* in, int n) noexcept {
     const float gain = drive.over(n, true).value, back = makeup.over(n, true).value;
     way.over(n, true);
 
-    // A few samples tell how loud the output would be. They don't lie evenly, so that no tone hides between them.
+    // A few samples tell how loud the output would be. They are unevenly spaced, so that no tone hides between them.
     constexpr int places[] = { 0, 9, 17, 26, 35, 41, 50, 59 }, most = std::size(places);
     int count = 0;
     float output[2][most], bias[2][most], standing[2][most] = {};
@@ -310,8 +310,7 @@ void Dist3::bend(Channel& channel, Way how, float* samples, const float* bias, i
     for (int i = 0; i < n; ++i) samples[i] = 2.0f * samples[i] + upper[i];
 }
 
-/// What a standing bias makes of silence. Without it a bias that is turned, or an effect that is switched on, would
-/// thump.
+/// The output for silence at a constant bias. Without it, turning the bias or switching the effect on would thump.
 float Dist3::levelAtRest(Way how, float bias) noexcept {
     if (isRestless(how.type)) return 0.0f;
     float x = 0.0f;
@@ -319,7 +318,8 @@ float Dist3::levelAtRest(Way how, float bias) noexcept {
     return x;
 }
 
-/// For the bias to follow. What the bias itself moves doesn't count: it would pull itself down, and the sound with it.
+/// The bias follows this. Movement caused by the bias itself doesn't count: it would pull itself down, and the sound
+/// with it.
 void Dist3::rememberOutput(const float* const* sound, const float* leftBias, const float* rightBias, int n,
                            float gain) noexcept {
     const float* const biases[] = { leftBias, rightBias };
@@ -378,7 +378,7 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
         lastBias = last;
     }
     if (isFresh) {
-        // A bias that the sound has pushed away already is no news to the output.
+        // If the sound has already moved the bias, the output starts at that level, not with a step.
         const Float4 standingLevels(levelAtRest(way.now(), bias[0][0]), levelAtRest(way.now(), bias[1][0]), 0.0f, 0.0f);
         outputSlew.output = standingLevels;
         outputOffset.start((standingLevels - Float4(restLevel)) * Float4(back.value));
@@ -413,7 +413,7 @@ void Dist3::processPiece(float* const* out, const float* const* in, int n, bool 
             if (hasSupply.isNew() && hasSupply.now()) channels[side].supply.clear();
             for (int i = 0; i < length; ++i) fast[side][i] = channels[side].supply.process(fast[side][i]);
             if (supplyShare.value < 1.0f) {
-                // Either the supply comes in, or it goes.
+                // The supply is fading either in or out.
                 dsp::Ramp ramp = supplyShare;
                 if (!hasSupply.now()) ramp = { 1.0f - ramp.value, -ramp.step };
                 fade(fast[side], before, ramp);

@@ -1,5 +1,5 @@
 // An amplifier that is driven too far: its bass is held back as the gain rises, its bias wanders with the level, its
-// stages are only so fast, and its supply may sag.
+// stages have a limited speed, and its supply may sag.
 #pragma once
 
 #include "engine/dsp/glide.h"
@@ -23,7 +23,7 @@ public:
 class Psu {
 public:
     void set(double sampleRate, double frequencyHz, float peak) noexcept;
-    /// Fully charged, so that a sound doesn't begin with a hole.
+    /// Fully charged, so that a sound doesn't start with a dropout.
     void clear() noexcept;
     float process(float x) noexcept;
 
@@ -38,12 +38,12 @@ private:
     float peakVoltage = 1.0f, chargeFactor = 1.0f, dischargeFactor = 1.0f, smoothing = 1.0f;
 };
 
-/// Takes the offset out of the sound. When the effect begins, or its bias has leapt, the offset is new, so it goes
-/// quickly at first, and later without touching the bass.
+/// Removes the offset from the sound. When the effect starts, or its bias has leapt, the offset is new, so it is
+/// removed quickly at first, and later slowly enough to spare the bass.
 class OutputOffset {
 public:
     void prepare(double sampleRate) noexcept;
-    /// As if this level had stood at the input for long.
+    /// As if the input had been at this level for a long time.
     void start(dsp::Float4 level) noexcept {
         memory = level;
         hurry = 1.0f;
@@ -68,10 +68,10 @@ public:
 
 private:
     static constexpr int oversampling = 4;
-    /// The bias can follow the output, this much later.
+    /// The bias can follow the output, this many samples later.
     static constexpr int feedbackDelay = 16;
 
-    /// How the wave is bent. Class B bends its halves apart and puts them together again.
+    /// How the wave is bent. Class B bends its halves separately and joins them again.
     struct Way {
         WaveShaper::Type type = WaveShaper::arcsinhScaled;
         bool isClassB = false;
@@ -92,12 +92,13 @@ private:
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
     int latencySamples() const noexcept override;
-    /// The bias goes on following the level, for which the output's is estimated. Else each return would begin far too
+    /// The bias keeps following the level, with an estimate of the output's. Otherwise each return would start far too
     /// loud.
     void do_listen(const float* const* in, int n) noexcept override;
 
     void clearSound() noexcept;
-    /// The level that the bias follows. A bias that followed a sound too steep for the stages would shut them for good.
+    /// The level that the bias follows. If it followed a sound that is too steep for the stages, the bias would shut
+    /// them for good.
     dsp::Float4 drivenLevel(dsp::Float4 x) noexcept {
         const dsp::Float4 fastest(oversampling * inputSlew.step.goal());
         return dsp::abs(driven = driven + dsp::limited(x - driven, -fastest, fastest));
@@ -114,21 +115,21 @@ private:
     dsp::iir::StateVariable biasFilter, lowCut{ 64 * oversampling };
     dsp::Glide drive, staticBias;
     dsp::MakeupGain makeup;
-    dsp::Glide directBias, feedbackBias;  // what the bias takes from the level before and behind the stages
+    dsp::Glide directBias, feedbackBias;  // how far the bias follows the levels before and after the stages
     SlewLimiter inputSlew, outputSlew;
-    dsp::Float4 driven;  // what the first of them lets through, at the host's rate
+    dsp::Float4 driven;  // the output of the first one, at the host's rate
     dsp::Choice<Way> way{ 64 * oversampling };
     dsp::Choice<bool> hasSupply{ 64 * oversampling };
     std::array<Channel, 2> channels;
     dsp::Oversampler oversampler;
     dsp::dyn::HowlLimiter limiter;
     dsp::Float4 lastBias;
-    Channel idle;            // finds what silence becomes
-    float restLevel = 0.0f;  // that, at the end of the last block
+    Channel idle;            // finds the output for silence
+    float restLevel = 0.0f;  // that output at the end of the last block
     bool isFresh = true;
     std::array<dsp::Float4, feedbackDelay> feedback;
     int feedbackIndex = 0;
-    dsp::Float4 expectedLevel;  // of the output, while nobody hears it
+    dsp::Float4 expectedLevel;  // of the output, while it is inaudible
 };
 
 }  // namespace kqv::pi::dist3

@@ -109,7 +109,7 @@ void DistApf::Path::process(float* const* out, const float* const* in, int count
     Float4 level(gainStart, gainStart, gainStart + gainStep, gainStart + gainStep);
     Memory now = memory;
 
-    // Both sides at two moments: { left, right, left, right }. Only what waits for the moment before is done twice.
+    // Both sides at two moments: { left, right, left, right }. Only what needs the previous moment is done twice.
     const auto processTwo = [&](Float4 x) {
         const Float4 target = dsp::limited(x * level, lowest, highest);
         level = level + twoSteps;
@@ -135,7 +135,7 @@ void DistApf::Path::process(float* const* out, const float* const* in, int count
         pick<0, 2, 4, 6>(first, second).store(out[0] + i);
         pick<1, 3, 5, 7>(first, second).store(out[1] + i);
     }
-    for (; i < count; ++i) {  // a slice whose length is odd: one moment, and the second one is forgotten
+    for (; i < count; ++i) {  // a slice whose length is odd: one moment, and the second one is ignored
         const Float4 x(in[0][i], in[1][i], 0.0f, 0.0f);
         const Float4 target = dsp::limited(x * level, lowest, highest);
         level = level + Float4(gainStep);

@@ -1,5 +1,5 @@
 // All-pass distortion: an all-pass filter whose break frequency follows the signal, up to 21.5 kHz in its peaks and
-// down to 500 Hz in its troughs. The level stays, the phase swings: a soft, hollow kind of drive.
+// down to 500 Hz in its troughs. The level is constant, the phase swings: a soft, hollow kind of drive.
 #pragma once
 
 #include "engine/dsp/oversampler.h"

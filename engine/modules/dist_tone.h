@@ -1,4 +1,4 @@
-// Tone control as it stands behind a distortion: tilts from bass to treble around a mid band of its own.
+// Tone control to follow a distortion: tilts from bass to treble around a mid band with its own control.
 #pragma once
 
 #include "engine/dsp/filters.h"

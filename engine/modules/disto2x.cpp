@@ -124,7 +124,7 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "dist2", "Double distortion\nDouble dist\nDist2x", "distortion", parameters };
 
-constexpr float highestOctaves = 3.0f;  // that count, however hard a note begins
+constexpr float highestOctaves = 3.0f;  // the most that counts, however hard the attack of a note
 
 }  // namespace
 
@@ -132,7 +132,7 @@ Disto2xDesc::Disto2xDesc() : ModuleDesc(identity) {}
 Disto2x::Disto2x(piapi::HostInterface& newHost) : EffectModule(newHost, identity) {}
 
 void TransientAnalyser::prepare(double sampleRate) noexcept {
-    // Hands and strings make their noise high up: 28 dB more of it counts.
+    // The noise of hands and strings is high up, so the treble counts 28 dB more.
     emphasis.tune({ 0.125, 3.0, 0.0, 1.0, 1.0, 0.0 }, dsp::prewarp(2000.0, sampleRate));
     const auto share = [=](double seconds) { return dsp::followerCoef(seconds, sampleRate); };
     attackShare = { share(0.0001), share(0.015), share(0.004), share(0.004) };

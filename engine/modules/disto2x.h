@@ -1,5 +1,5 @@
-// Double distortion: the bass stays clean if it is wanted to, the rest goes through two stages in a row. How hard a
-// note begins and how long it lasts can drive them.
+// Double distortion: the bass can stay clean, the rest passes two stages in a row. The attack and the sustain of notes
+// can drive them.
 #pragma once
 
 #include "engine/dsp/crossover.h"
@@ -17,7 +17,7 @@ public:
     Disto2xDesc();
 };
 
-/// Tells the beginning of a note from its end by four followers of different speed.
+/// Distinguishes the attack of a note from its sustain by four followers of different speeds.
 class TransientAnalyser {
 public:
     void prepare(double sampleRate) noexcept;
@@ -27,7 +27,7 @@ public:
 
 private:
     dsp::iir::FirstOrder emphasis;
-    dsp::Float4 attackShare, releaseShare;  // of the way in each sample
+    dsp::Float4 attackShare, releaseShare;  // of the distance covered in each sample
     dsp::Float4 peaks, levels, holds;       // a peak is held for some samples
     float holdSamples = 0.0f;
 };
@@ -42,7 +42,7 @@ private:
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
     int latencySamples() const noexcept override;
-    /// Goes on watching the notes. The middle of one would pass for a beginning.
+    /// Keeps following the notes. Otherwise the middle of one would be taken for an attack.
     void do_listen(const float* const* in, int n) noexcept override;
 
     void clearSound() noexcept;
@@ -58,7 +58,7 @@ private:
     dsp::Glide attackOctaves, sustainOctaves;  // of gain for each octave that the analyser sees
     dsp::Glide stageMix, lowMix, density;
     LevelFollower levelBefore, levelAfter;
-    float lowestLevel = 0.0f, restored = 1.0f;  // the gain that gives the level back
+    float lowestLevel = 0.0f, restored = 1.0f;  // the gain that restores the level
 };
 
 }  // namespace kqv::pi::dist2

@@ -21,7 +21,7 @@ private:
     /// Times are samples.
     struct Pulse {
         static constexpr float ended = 1e10f;
-        float clock = ended;  // since it began between two samples
+        float clock = ended;  // since its start between two samples
         float last = 0.0f;    // input
         bool isArmed = false;
 

@@ -90,7 +90,7 @@ void DistoPwm2::prepare(double newSampleRate, int) {
 
 void DistoPwm2::update(Groups changed) noexcept {
     if (changed[detectionGroup]) {
-        // Keeps the fundamental alone: from 5 Hz up to 500 or 50 Hz in first-order slopes.
+        // Keeps only the fundamental: from 5 Hz up to 500 or 50 Hz in first-order slopes.
         constexpr double cornersHz[] = { 0.0, 500.0, 50.0 };
         const double cornerHz = cornersHz[std::lround(value(preFilterChoice))], ratio = cornerHz / 5.0;
         if (cornerHz == 0.0)
@@ -135,7 +135,7 @@ void DistoPwm2::Detector::find(const float* samples, int n, float threshold) noe
     }
 }
 
-/// The wave without its edges, for pulses that have begun.
+/// The wave without its edges, for pulses that have started.
 float DistoPwm2::Oscillator::at(float samples) const noexcept {
     const float u = samples / halfPeriod;
     switch (wave) {
@@ -205,7 +205,7 @@ void DistoPwm2::process(const Block& block) noexcept {
                             gain);
     }
 
-    // Between pulses there is a level, too. It is silence.
+    // The level between pulses isn't 0, but counts as silence.
     if (isFresh) outputFilter.settle({ block.out[0][0], block.out[1][0], 0.0f, 0.0f });
     outputFilter.begin(n, block.isSteady);
     auto output = outputFilter;

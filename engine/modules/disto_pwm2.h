@@ -1,5 +1,5 @@
-// Plays pulses in place of the sound: once a cycle, twice, every second and every fourth, each with a wave of its own.
-// The sound's level can come back in as much as is wanted.
+// Plays pulses in place of the sound: one per cycle, two per cycle, one in two cycles and one in four, each with its
+// own wave. They can follow the sound's level as much as is wanted.
 #pragma once
 
 #include "engine/dsp/filters.h"
@@ -20,7 +20,8 @@ public:
     explicit DistoPwm2(piapi::HostInterface& newHost);
 
 private:
-    /// Where the filtered sound rises or falls through the threshold. A part of the sample's period lies behind it.
+    /// Where the filtered sound rises or falls through the threshold. `fraction` is the part of a sample period that
+    /// has passed since then, at the sample.
     struct Crossing {
         int sample;
         unsigned count;

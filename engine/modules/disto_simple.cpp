@@ -21,7 +21,7 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "dist1", "Simple distortion\nSimple dist\nDist S", "distortion", parameters };
 
-/// Rests at 0.086 and -0.088. The offset bends quiet sounds as well, and silence stays silent.
+/// Levels off at 0.086 and -0.088. The offset bends quiet sounds as well, and silence stays silent.
 float shaped(float x) noexcept {
     constexpr float edge = 0.125f, offset = 0.025f;
     constexpr float flat = 1864135.1f;  // 1 / (9 edge^8): the slope ends at 0

@@ -27,10 +27,10 @@ void DistoStage::clear_buffers() noexcept {
     isFresh = true;
 }
 
-/// The offset that a bias makes is news at first, and so much gain behind a low corner would hold it for long. So no
-/// corner begins low.
+/// The offset of a bias starts as a step. With this much gain, a filter with a low corner would hold it for a long
+/// time. So no corner starts low.
 void DistoStage::hurryFilters() noexcept {
-    // Whole slices, since a glide ends with one.
+    // Whole slices, since a glide ends at the end of one.
     const int samples = 64 * static_cast<int>(0.05 * sampleRate / 64.0);
     const auto tune = [&](auto& filter, const dsp::AnalogueFilter& shape, double hz) {
         filter.tuneFrom(dsp::prewarp(std::max(hz, 100.0), sampleRate), dsp::prewarp(hz, sampleRate), shape, samples);

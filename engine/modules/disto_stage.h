@@ -23,7 +23,7 @@ public:
     void set_lpf_freq(double hz) noexcept;
     void set_bias(float share) noexcept { bias.to(2.0f * share); }
     void set_type(WaveShaper::Type newType) noexcept { type.to(newType); }
-    /// Below 1 the level stays and only the drive falls.
+    /// Below 1 the level is kept and only the drive falls.
     void set_gain(float gain) noexcept;
 
     /// `out` may be `in`.

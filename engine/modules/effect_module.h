@@ -1,5 +1,5 @@
-// The base of every effect module. A module is its rows of parameters and four verbs; everything that modules share
-// stands here: host, state, parameter glides, events, change groups, and the head and tail of a block.
+// The base of every effect module. A module is its rows of parameters and four verbs; everything that modules share is
+// here: host, state, parameter glides, events, change groups, and the head and tail of a block.
 #pragma once
 
 #include "engine/dsp/framework/module.h"
@@ -12,7 +12,7 @@
 
 namespace kqv::pi {
 
-/// Who a module is.
+/// A module's names and parameters.
 struct ModuleIdentity {
     const char* unique_id;
     const char* name_list;  // '\n'-separated, longest first
@@ -22,7 +22,7 @@ struct ModuleIdentity {
     int mode_hint = 0;
 };
 
-/// A module's parameters without the module. Each module has a class of its own that hands on its rows.
+/// A module's parameters without the module. Each module has its own class, which passes on its rows.
 class ModuleDesc : public piapi::PluginDescInterface {
 public:
     explicit ModuleDesc(const ModuleIdentity& identity);
@@ -49,11 +49,11 @@ protected:
     /// No block is longer.
     static constexpr int maxBlock = 64;
 
-    /// Every module is written for two channels: a mono sound comes on both. Inputs and outputs are separate buffers.
+    /// Every module is written for two channels: a mono sound is on both. Inputs and outputs are separate buffers.
     struct Block {
         const float* const* in;
         float* const* out;
-        int outputs;                 // 2, or more for a module that gives more than its sound
+        int outputs;                 // 2, or more for a module that returns more than its sound
         const float* const* aux_in;  // a second pair of inputs, or null
         int n;
         bool isSteady;  // the module's own glides jump to their targets too
@@ -62,11 +62,11 @@ protected:
     /// `identity` must outlive the module. Parameters start at their initial values.
     EffectModule(piapi::HostInterface& newHost, const ModuleIdentity& identity);
 
-    /// Takes all memory, and designs what depends on the rate alone. `update` and `clear` follow.
+    /// Takes all memory, and computes what depends only on the rate. `update` and `clear` follow.
     virtual void prepare(double sampleRate, int maxBlockLength) = 0;
     /// Turns parameters into what the loop needs. At most once per block.
     virtual void update(Groups changed) noexcept = 0;
-    /// Leaves nothing of the sound behind in filters and delay lines.
+    /// Removes all sound from filters and delay lines.
     virtual void clear() noexcept = 0;
     /// Nothing but signal.
     virtual void process(const Block& block) noexcept = 0;
@@ -84,7 +84,8 @@ protected:
     int do_reset(double sampleRate, int maxBlockLength, int& latency) override;
     void do_process_block(piapi::ProcInfo& proc) noexcept override;
     void do_take_events(const piapi::ProcInfo& proc) noexcept override;
-    /// Has the module begin anew when it is heard again. One that plays from a delay line keeps it up to date instead.
+    /// Makes the module start afresh when it is next audible. One that plays from a delay line keeps the line up to
+    /// date instead.
     void do_listen(const float* const*, int) noexcept override;
 
     /// Calls `update` with the groups that have changed since the last call, or with all of them.

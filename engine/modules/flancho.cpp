@@ -199,8 +199,8 @@ void Flancho::process(const Block& block) noexcept {
     }
     const std::array<const Voices*, 2> voices{ &channels[0].move(block.n), &channels[1].move(block.n) };
 
-    // The fast path begins with an empty line. It runs unheard until the longest voice has sound to play, then takes
-    // over; on the way back it is still there.
+    // The fast path starts with an empty line. It runs silently until the longest voice has sound to play, then takes
+    // over; on the way back it keeps playing until it has faded out.
     const double fade = glide * sampleRate, fill = FlanchoChn::longestSeconds * sampleRate;
     const int full = static_cast<int>(fill + fade) + 1;
     const int start = fastPosition;

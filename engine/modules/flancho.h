@@ -33,7 +33,7 @@ private:
         std::array<dsp::dyn::LimiterRms, 2> limiters;  // full feedback lifts a tone that fits the loop by 46 dB
         std::array<float, 2> lowStates{};              // of the low-cut in the shortest loops
         float filterShare = 0.0f, filterCoef = 0.0f;
-        float backShare = 1.0f;  // of the feedback, which comes back slowly to a line that had none
+        float backShare = 1.0f;  // of the feedback, which returns slowly to a line that had none
         int samplesPerStep = 1;
         void prepare(double sampleRate, int newSamplesPerStep);
         void clear() noexcept;
@@ -45,10 +45,10 @@ private:
 
     /// Leaves dry and wet sound mixed in `out`, at the path's rate.
     void play(Path& path, std::size_t side, const Voices& voices, float* out, const float* in, int n) noexcept;
-    /// The samples of a step as a constant: every sample asks where in its step it lies, for each voice.
+    /// `perStep` is a constant because each sample needs its place within its step, for each voice.
     template <int perStep>
     void playSteps(Path& path, std::size_t side, const Voices& voices, float* out, const float* in, int n) noexcept;
-    /// The feedback comes and goes in 10 ms: a step in the line would go round with it.
+    /// The feedback fades in and out within 10 ms: a step in the line would circulate with it.
     Levels levelsAfter(int n, bool isHeard) noexcept;
     void playFast(const Block& block, const std::array<const Voices*, 2>& voices, float* const* out) noexcept;
 
@@ -58,11 +58,11 @@ private:
     dsp::iir::Upsampler4xSimd<3, 8> upsampler;
     dsp::iir::Downsampler4xSimd<3, 8> downsampler;
     std::array<std::vector<float>, 2> fastIn, fastOut, fadeOut;
-    Levels levels, target, lastLevels;  // as set, and at the ends of the present slice
-    float loopShare = 1.0f;             // 0 while nobody hears the module: nothing goes round
+    Levels levels, target, lastLevels;  // as set, and at the two ends of the current slice
+    float loopShare = 1.0f;             // 0 while the module is inaudible: there is no feedback
     bool isOversampling = false;
     dsp::FadeIn fastEntry;  // into the fast path
-    int fastPosition = 0;   // samples since the fast path began to fill; 0 = it rests
+    int fastPosition = 0;   // samples since the fast path began to fill; 0 = not running
 };
 
 }  // namespace kqv::pi::flancho

@@ -7,7 +7,7 @@ namespace kqv::pi::flancho {
 namespace {
 
 constexpr int fadeSamples = 256;
-constexpr double fastestReading = 4.0;  // of the normal speed, forwards or backwards; beyond it a voice fades over
+constexpr double fastestReading = 4.0;  // times the normal speed, forwards or backwards; beyond it a voice crossfades
 constexpr double gainSeconds = 0.01;
 
 double wrapped(double turns) noexcept {
@@ -64,7 +64,7 @@ void FlanchoChn::set_wf_type(WfType newType, double newShape) noexcept {
         sweep.lfo.set_type(wave.type);
         sweep.lfo.set_sign(wave.isInverted);
         sweep.lfo.set_chaos(wave.chaos);
-        sweep.lfo.set_variation(0, (shape + 1.0) / 2.0);  // the triangle's peak; the others don't listen
+        sweep.lfo.set_variation(0, (shape + 1.0) / 2.0);  // the triangle's peak; other waveforms ignore it
     }
     // The modulation dwells near its top, or near its bottom.
     const auto reach = [](double x) { return (x * 0.875 * x + 0.125) * x * 16.984375 + 0.015625; };
@@ -128,7 +128,7 @@ void FlanchoChn::beginStep() noexcept {
         if (i > 0 && sweep.gain == 0.0f && sweep.target == 0.0f) continue;
         sweep.lfo.tick(stepLength);
         sweep.slope = 0.0;
-        if (sweep.fadeLeft > 0) continue;  // the next step looks again
+        if (sweep.fadeLeft > 0) continue;  // the next step checks again
         const double target = delayOf(sweep), slope = (target - sweep.now) / stepLength;
         if (std::abs(1.0 - slope * sampleFreq) <= fastestReading) {
             sweep.slope = slope;

@@ -10,10 +10,10 @@ namespace kqv::pi::flancho {
 
 enum class WfType { sine, triangle, parabola, invertedParabola, rampUp, rampDown, random };
 
-/// The short line. A voice may read a few samples behind the newest one, so its echo goes back sample by sample.
+/// The short line. A voice may read a few samples behind the newest one, so its echo is fed back sample by sample.
 class FlanchoLine {
 public:
-    /// Takes memory, and starts silent. `isFine` reads through four points, else through two, which is enough when the
+    /// Takes memory, and starts silent. `isFine` reads through four points, otherwise two, which is enough when the
     /// line runs at four times the rate.
     void prepare(double newSampleRate, bool newIsFine);
     void clear_buffers() noexcept { line.clear_buffers(); }
@@ -38,8 +38,8 @@ public:
     static constexpr int maxVoices = 4, maxBlock = 64;
     static constexpr double longestSeconds = 0.08;
 
-    /// Where the voices are through a slice. Delays are in seconds; each moves on by its own slope until the next
-    /// sample, since that one may stand elsewhere, behind a fade.
+    /// The voices' delays during a slice, in seconds. Each moves on by its own slope until the next sample, since that
+    /// one may be somewhere else after a fade.
     struct Voice {
         bool isHeard = false, isFading = false;
         float gain = 0.0f, gainStep = 0.0f;
@@ -60,10 +60,10 @@ public:
     void set_nbr_voices(int n, bool isSubtracted) noexcept;
     void set_phase(double turns) noexcept;
     void clear_buffers() noexcept;
-    /// All voices stand where their oscillators are now.
+    /// Moves all voices to where their oscillators are now.
     void settle() noexcept;
 
-    /// The voices' way through the next slice.
+    /// Moves the voices through the next slice.
     const std::array<Voice, maxVoices>& move(int nbr_spl) noexcept;
     /// The shortest delay that the first voice will reach.
     double shortestDelay() const noexcept { return (1.0 - depth) * baseDelay; }

@@ -42,7 +42,7 @@ void Freeverb::update(Groups) noexcept {
     band.tune(value(lowCut), value(highCut), sampleRate);
 }
 
-/// A frozen room loses nothing and takes nothing in.
+/// A frozen room loses nothing and lets nothing in.
 void Freeverb::setRoom() noexcept {
     const float feedback = static_cast<float>(value(reflectivity)),
                 highsLost = std::min(0.99f, static_cast<float>(value(damping)));

@@ -39,7 +39,7 @@ void FrequencyShifter::prepare(double newSampleRate, int maxBlockLength) {
 void FrequencyShifter::update(Groups) noexcept {
     const double shiftHz = value(0);
     turnsPerSample = shiftHz / sampleRate;
-    // What a downward shift would push through 0 Hz comes back up the other side, out of tune.
+    // What a downward shift pushes through 0 Hz would come back up on the other side, out of tune.
     lowCut.tune(dsp::butterworthHighpass, dsp::prewarp(std::max(20.0, -shiftHz), sampleRate));
 }
 
@@ -49,7 +49,7 @@ void FrequencyShifter::clear() noexcept {
     for (auto& splitter : splitters) splitter.clear_buffers();
 }
 
-/// What one path of the splitter delays a tone of 1 kHz.
+/// How much one path of the splitter delays a tone of 1 kHz.
 int FrequencyShifter::latencySamples() const noexcept {
     const double cosineOfTwice = std::cos(4.0 * std::numbers::pi * 1000.0 / sampleRate);
     double delay = 2.0;

@@ -31,7 +31,7 @@ public:
         attack = dsp::mergeLanes(firstLane, lastLane, keep(0.005), attack);
         release = dsp::mergeLanes(firstLane, lastLane, keep(0.05), release);
     }
-    /// A gate that begins shut would swallow the first notes. It begins where it is just open.
+    /// A gate that starts shut would swallow the first notes, so it starts at the level where it is just open.
     void open(dsp::Float4 thresholds) noexcept {
         const dsp::Float4 level = thresholds * dsp::Float4(openRatio);
         meanSquare = level * level;
@@ -47,7 +47,7 @@ public:
     dsp::Float4 meanSquare;
 
 private:
-    dsp::Float4 attack, release;  // what a sample leaves of the way
+    dsp::Float4 attack, release;  // the share of the distance that is left after a sample
 };
 
 }  // namespace kqv::pi::gate

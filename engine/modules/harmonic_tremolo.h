@@ -1,4 +1,4 @@
-// Harmonic tremolo: bass and treble swing against each other, so that the level rests while the colour moves.
+// Harmonic tremolo: bass and treble swing against each other, so that the level is constant while the colour moves.
 #pragma once
 
 #include "engine/dsp/simd.h"
@@ -31,7 +31,7 @@ private:
     dsp::ctrl::lfo::LfoModule lfo;
     SweepSteps steps;
     StepRamp<dsp::Float4> gains;
-    float crossover = 0.0f, lastCrossover = 0.0f;  // how far the low-pass goes towards its input in a sample
+    float crossover = 0.0f, lastCrossover = 0.0f;  // how far the low-pass moves towards its input per sample
     dsp::Float4 lowState;
 };
 

@@ -137,7 +137,7 @@ void HyperComb::prepare(double newSampleRate, int) {
 void HyperComb::tune(int index) noexcept {
     const int first = firstVoice + perVoice * index;
     const long chosen = std::lround(value(first + polarity));
-    if (chosen == off) return;  // it fades out as it is
+    if (chosen == off) return;  // it fades out unchanged
     const bool isNegative = chosen == negative;
     const double pitch = value(first + note) + value(first + fineTune) + value(tuneSemitones);
     const double hz = std::clamp(440.0 * std::exp2((pitch - 69.0) / 12.0) * (isNegative ? 2.0 : 1.0), 20.0, 2000.0);
@@ -155,7 +155,7 @@ void HyperComb::update(Groups changed) noexcept {
     if (changed[filterGroup]) {
         const double damping = std::exp2(-2.0 * value(filterResonance) * value(filterResonance));
         const double dampedLevel = 1.0 - std::pow(value(filterDamping), 4.0);
-        // The peak stands as far above 1 as the rest lies below it. Above 1 it sings, and the limiter holds it.
+        // The peak is as far above 1 as the rest is below. Above 1 it oscillates, and the limiter holds it.
         const double level = std::min(1.0, std::sqrt(damping * std::sqrt(2.0 / (1.0 + dampedLevel * dampedLevel))));
         const double k = dsp::prewarp(value(filterHz), sampleRate);
         for (Voice& voice : voices) {
@@ -204,7 +204,7 @@ void HyperComb::process(const Block& block) noexcept {
             continue;
         }
         dsp::Ramp input = voice.inputGain.over(block.n, block.isSteady || voice.isResting);
-        if (voice.isResting) voice.comb.begin_within(past, input.value);  // what it held is old
+        if (voice.isResting) voice.comb.begin_within(past, input.value);  // its content is old
         voice.isResting = false;
 
         float left[maxBlock], right[maxBlock];

@@ -1,4 +1,4 @@
-// Makes the sound ring at up to eight notes at once, like strings that hear it.
+// Makes the sound ring at up to eight notes at once, like strings that resonate with it.
 #pragma once
 
 #include "engine/dsp/comb.h"
@@ -29,7 +29,7 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    /// Remembers the sound, so that the voices find it when they are heard again.
+    /// Remembers the sound, so that the voices can start within it when they are next audible.
     void do_listen(const float* const* in, int n) noexcept override;
 
     void tune(int index) noexcept;

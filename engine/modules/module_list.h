@@ -21,7 +21,7 @@ struct ModuleNeeds {
 };
 
 struct ModuleRow {
-    int type;  // of the effect that the module is heard in
+    int type;  // of the effect that the module belongs to
     std::unique_ptr<piapi::PluginInterface> (*make)(piapi::HostInterface&);
     std::unique_ptr<piapi::PluginDescInterface> (*describe)();
     ModuleNeeds needs = {};
@@ -29,7 +29,7 @@ struct ModuleRow {
 
 std::span<const ModuleRow> moduleList() noexcept;
 
-/// Null where no module stands behind the type.
+/// Null when the type has no module.
 const ModuleRow* findModule(int type) noexcept;
 
 }  // namespace kqv::pi

@@ -67,7 +67,7 @@ constexpr double stageWeights[][5] = {
 };
 // clang-format on
 
-/// Full scale stands far up in the stages' bend.
+/// Full scale is far into the stages' saturation.
 constexpr float drive = 8.0f;
 constexpr float octavesPerFullScale = 8.0f;
 
@@ -77,7 +77,7 @@ Float4 quantize(Float4 x) noexcept {
     return (x + large) - large;
 }
 
-/// What lies between a quarter and a half changes its sign.
+/// Values between a quarter and a half change their sign.
 Float4 flip(Float4 x) noexcept {
     const Float4 size = dsp::abs(x);
     return ((size.lanes >= 0.25f) & (size.lanes < 0.5f)) ? -x.lanes : x.lanes;
@@ -159,8 +159,8 @@ void MoogLpf::process(const Block& block) noexcept {
     const bool isFollowing = hasSideChain && block.aux_in != nullptr;
     float* const* const octaves = isFollowing ? sideChainOversampler.up(block.aux_in, block.n) : nullptr;
 
-    // A cutoff that leaps would pass the sound's own pitch within a few samples, and click. So the filter stands at the
-    // new place at once, and fades in while the old one goes on.
+    // A cutoff that leaps would pass the sound's own pitch within a few samples, and click. So a second filter starts
+    // at the new cutoff at once, and fades in while the old one continues.
     constexpr float widestGlide = 2.0f;
     const bool isLeap = !block.isSteady && leavingShare == 0.0f && std::abs(cutoffOctaves.goal() - pitch) > widestGlide;
     if (isLeap) {

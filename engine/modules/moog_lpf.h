@@ -1,5 +1,5 @@
-// Ladder filter: four poles, a resonance that sings, and ten responses mixed from its stages. A side chain or its own
-// output can move the cutoff.
+// Ladder filter: four poles, a resonance that can oscillate, and ten responses mixed from its stages. A side chain or
+// its own output can move the cutoff.
 #pragma once
 
 #include "engine/dsp/filters.h"
@@ -35,10 +35,10 @@ private:
         dsp::Ramp quantized, flipped, sideChain, self;
         dsp::iir::MovingTuning<5> weights{ glideLength };  // of the ladder's stages in the output
     };
-    /// All that remembers the sound.
+    /// Everything that stores sound.
     struct Voice {
         dsp::va::MoogLadderDAngelo ladder;
-        dsp::Float4 offset, output;  // of the high-pass behind the ladder
+        dsp::Float4 offset, output;  // of the high-pass after the ladder
         std::array<dsp::iir::StateVariable, 2> selfFilters{ dsp::iir::StateVariable(glideLength),
                                                             dsp::iir::StateVariable(glideLength) };
     };
@@ -55,7 +55,7 @@ private:
     dsp::Glide cutoffOctaves, resonance;  // at the host's rate
     dsp::iir::MovingTuning<5> weights{ glideLength };
     float pitch = 0.0f;                                                    // in octaves, where the last block ended
-    float leavingPitch = 0.0f, leavingShare = 0.0f;                        // of the voice that makes way after a leap
+    float leavingPitch = 0.0f, leavingShare = 0.0f;                        // of the voice that fades out after a leap
     dsp::Glide quantized{ glideLength }, flipped{ glideLength };           // how much of each bend the feedback gets
     dsp::Glide sideChainAmount{ glideLength }, selfAmount{ glideLength };  // in octaves
     bool hasSideChain = false, hasSelf = false;

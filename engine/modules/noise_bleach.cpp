@@ -81,7 +81,7 @@ void NoiseBleach::prepare(double newSampleRate, int maxBlockLength) {
     }
 }
 
-/// What all seven crossovers delay together, at 700 Hz.
+/// The delay of all seven crossovers together, at 700 Hz.
 int NoiseBleach::latencySamples() const noexcept {
     const double half = std::tan(std::numbers::pi * 700.0 / sampleRate);
     double delay = 0.0;
@@ -127,12 +127,12 @@ void NoiseBleach::split(const Block& block) noexcept {
     }
 }
 
-/// Where each band's gain goes in this block.
+/// Finds each band's gain at the end of this block.
 void NoiseBleach::findGains(GateControl& control, int n) noexcept {
     depth =
         std::clamp(control.depth, depth - fadeStep * static_cast<float>(n), depth + fadeStep * static_cast<float>(n));
     for (int i = 0; i < bandCount; ++i) {
-        // One side's noise mustn't open what the other side hears.
+        // Noise on one side mustn't open the gate for the other side.
         const Float4 power = followers[static_cast<std::size_t>(i / 2)].meanSquare;
         const float linked = 0.5f * (lane(power, i % 2 * 2) + lane(power, i % 2 * 2 + 1));
         const std::size_t band = static_cast<std::size_t>(i);

@@ -1,5 +1,5 @@
-// Noise gate in eight bands: a band that falls towards its threshold is turned down, so that steady noise goes while
-// what is louder passes. Open bands add up to the input with its phase turned.
+// Noise gate in eight bands: a band that falls towards its threshold is turned down, so that steady noise disappears
+// while louder sound passes. Open bands add up to the input with its phase turned.
 #pragma once
 
 #include "engine/dsp/crossover.h"
@@ -16,19 +16,19 @@ namespace kqv::pi::nzbl {
 inline constexpr int bandCount = 8;
 using PerBand = std::array<float, bandCount>;
 
-/// What a caller may ask of the gate beyond its parameters, and what it answers, renewed for each block. Passed as
-/// output 20; without one it stands as written here.
+/// What a caller may set beyond the gate's parameters, and the results, renewed for each block. Passed as output 20;
+/// without it, these defaults apply.
 struct GateControl {
-    PerBand linkSource{};  // another band's number. Its gain takes part in this band's as the amount says:
+    PerBand linkSource{};  // another band's number. Its gain affects this band's by `linkAmount`:
     PerBand linkAmount{ 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f };  // 0 its inverse, 1 its own, 0.5 not at all
     PerBand isOpen{};                                                      // 1 = this band always passes
     PerBand isSolo{};
-    float isInverted = 0.0f;  // 1 = only what the gate would take away
+    float isInverted = 0.0f;  // 1 = only what the gate would remove
     float depth = 1.0f;
-    float givesRemoved = 0.0f;                      // 1 = outputs 2 and 3 get what the gate takes away
-    float monitorBand = 0.0f, isMonitoring = 0.0f;  // the band as it comes in, on output 4 + band and 12 + band
+    float givesRemoved = 0.0f;                      // 1 = outputs 2 and 3 get what the gate removes
+    float monitorBand = 0.0f, isMonitoring = 0.0f;  // the band before the gate, on outputs 4 + band and 12 + band
 
-    PerBand gain{}, gateGain{}, meter{};  // answers: at the end of the block, and before depth and links
+    PerBand gain{}, gateGain{}, meter{};  // results: at the end of the block, and before depth and links
 };
 inline constexpr int controlOutput = 20;
 
@@ -45,7 +45,7 @@ private:
     /// Left and right of a lower band in lanes 0 and 1, of the next higher one in lanes 2 and 3.
     using Pair = dsp::Float4;
 
-    /// Turns the phase as the crossovers do that a band doesn't pass.
+    /// Turns the phase like those crossovers that a band doesn't pass.
     struct Compensation {
         dsp::iir::StateVariable section;
         void tune(double lowHz, double highHz, double sampleRate) noexcept;

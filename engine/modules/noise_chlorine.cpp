@@ -121,7 +121,7 @@ void NoiseChlorine::Notch::clear() noexcept {
 void NoiseChlorine::Notch::process(float* const* out, const float* const* in, int n, bool isSteady) noexcept {
     const bool isOff = threshold < lowestThreshold;
     if (isOff && isResting) return;
-    if (isResting) {  // what it held is old
+    if (isResting) {  // its content is old
         clear();
         isSteady = true;
     }

@@ -1,5 +1,5 @@
-// Noise gate of eight notches in a row: each cuts its band out of the sound as that band grows quiet. Takes hum, whine
-// and resonances out of the pauses.
+// Noise gate of eight notches in series: each cuts its band out of the sound as that band becomes quiet. Removes hum,
+// whine and resonances from pauses.
 #pragma once
 
 #include "engine/dsp/filters.h"
@@ -24,7 +24,7 @@ private:
     struct Notch {
         dsp::iir::StateVariable bandPass;
         gate::PowerFollower follower;
-        std::array<dsp::Glide, 2> cuts;  // left and right: 1 takes the band out, 0 leaves it
+        std::array<dsp::Glide, 2> cuts;  // left and right: 1 removes the band, 0 keeps it
         float threshold = 0.0f;
         bool isResting = true;
 

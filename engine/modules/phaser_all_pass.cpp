@@ -31,7 +31,7 @@ constexpr auto parameters = withSweep(ownParameters, 1.0, "SnH\nSplHold\nSample 
 
 constexpr ModuleIdentity identity{ "phaser2", "Phaser AP", "modulation", parameters };
 
-/// Holds the feedback. A little uneven, as in a circuit, and 0 for 0.
+/// Limits the feedback. Slightly asymmetric, as in a circuit, and 0 for 0.
 Float4 saturated(Float4 x) noexcept {
     const Float4 s = dsp::limited(x + Float4(0.1f), Float4(-1.875f), Float4(1.875f)), square = s * s;
     return square * (square * Float4(0.016181728f) - Float4(0.18962963f)) + s - Float4(0.09810533f);
@@ -86,7 +86,7 @@ void Phaser2::process(const Block& block) noexcept {
         coef.jumpTo(nextCoef());
     }
     if (tapFade >= 1.0f && !(wanted == taps)) {
-        // Stages that join hold what the last one gave, and are heard as they take over.
+        // New stages start with the last one's output, and become audible as they take over.
         const int last = std::max(taps.output, taps.feedback);
         for (int i = last + 1; i <= maxStages; ++i)
             memory[static_cast<std::size_t>(i)] = memory[static_cast<std::size_t>(last)];
@@ -110,7 +110,7 @@ void Phaser2::process(const Block& block) noexcept {
             float* const out[] = { block.out[0] + first, block.out[1] + first };
             dsp::runBothSides(out, in, count, [&](Float4 x) {
                 const Float4 c(share);
-                // The uneven saturation makes an offset, which the loop would hold for ever.
+                // The asymmetric saturation makes an offset, which the loop would hold for ever.
                 const Float4 back = feedbackNow * gain;
                 offset = offset + Float4(offsetShare) * (back - offset);
                 Float4 previous = memory[0], u = saturated(heldFeedback(back - offset) + x);

@@ -29,7 +29,7 @@ private:
     void beginStep() noexcept;
 
     static constexpr int maxStages = 40;
-    /// Where the sound leaves the chain, and where its feedback does.
+    /// The stages after which the sound and its feedback leave the chain.
     struct Taps {
         int output = 4, feedback = 4;
         bool operator==(const Taps&) const = default;
@@ -47,7 +47,7 @@ private:
     Taps wanted, taps, oldTaps;
     float tapFade = 1.0f;                           // from `oldTaps` to `taps`
     std::array<dsp::Float4, maxStages + 1> memory;  // the chain's last input, then each stage's last output
-    dsp::Float4 returning, offset;                  // what goes back into the chain, and what of it stands still
+    dsp::Float4 returning, offset;                  // the feedback into the chain, and its constant part
     float offsetShare = 0.0f;
 };
 

@@ -33,7 +33,7 @@ enum Parameter {
 enum StereoMode { spatMix, spatSeparate, biMono };
 
 constexpr double glide = 0.01, longestChainSeconds = 0.001;
-constexpr double chainGlide = 0.04;  // stages that come faster are heard coming
+constexpr double chainGlide = 0.04;   // stages that are added faster are audible as steps
 constexpr double fillSeconds = 0.05;  // what the finest splitter needs for its lowest tones
 
 constexpr ParamRow parameters[] = {
@@ -66,7 +66,7 @@ void setCoefs(Pair& splitters, const double* coefs) {
     for (auto& splitter : splitters) splitter.set_coefs(coefs);
 }
 
-/// Holds what comes out: softly below, sooner above.
+/// Limits the output: softly below 0, sooner above.
 Float4 saturated(Float4 x) noexcept {
     const Float4 t = dsp::limited(x, Float4(-5.0f), Float4(2.0f)), zero(0.0f);
     const Float4 below = min(t, zero), above = max(t, zero);
@@ -143,7 +143,7 @@ void Phaser::playWith(Pair& splitters, Path& path, const Block& block, float* co
     auto [gain, gainStep] = ramp(lastValues.feedback, values.feedback);
     auto [bandShare, bandStep] = ramp(lastValues.bandShare, values.bandShare);
     auto [coef, coefStep] = ramp(lastValues.coef, values.coef);
-    // A stage that has just joined lets the sound pass; one that was whole starts as the others.
+    // A stage that has just joined lets the sound pass; one that was already complete starts like the others.
     const float lastStart = values.stages == lastValues.stages  ? lastValues.lastCoef
                             : values.stages > lastValues.stages ? 1.0f
                                                                 : lastValues.coef;

@@ -28,7 +28,8 @@ private:
     void process(const Block& block) noexcept override;
     void do_listen(const float* const* in, int n) noexcept override;
 
-    /// What can't move: another one begins anew, unheard until it has filled, and then fades in.
+    /// What can't change gradually: a new layout starts in the other path, which runs silently until it has filled, and
+    /// then fades in.
     struct Layout {
         int depth = 0, stereoMode = 0;
         bool isMixed = false;  // Bi-mono: both outputs of a voice on its side
@@ -49,7 +50,7 @@ private:
         float feedback = 0.0f, mix = 0.5f, bandShare = 0.0f;
         double offset = 0.0, colour = 0.0;  // turns
         int stages = 0;
-        float coef = -0.5f, lastCoef = 1.0f;  // of the all-pass stages, and of the last one, which is partly there
+        float coef = -0.5f, lastCoef = 1.0f;  // of the all-pass stages, and of the last one, which may be partial
     };
 
     void playPath(Path& path, const Block& block, float* const* wet) noexcept;
@@ -61,7 +62,7 @@ private:
     Layout wanted;
     std::array<Path, 2> paths;
     int current = 0;
-    int fadePosition = 0;  // of the other path, which takes over at the end; 0 = it rests
+    int fadePosition = 0;  // of the other path, which takes over at the end; 0 = not running
     std::array<std::vector<float>, 4> buffers;
 };
 

@@ -83,7 +83,7 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "platitude", "Platitude Reverb\nPlatitudeVerb\nPlatitude\nPlat\nPV", "reverb\nspatial", parameters, 1, 2 };
 
-/// A number from 0 up to 1 that depends on nothing but `x`, so that a room always has the same walls.
+/// A number from 0 up to 1 that depends only on `x`, so that a room always has the same walls.
 double scattered(std::uint32_t x) noexcept {
     x ^= x >> 16;
     x *= 0x7feb352du;

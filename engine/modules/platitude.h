@@ -20,10 +20,10 @@ public:
     explicit Platitude(piapi::HostInterface& newHost);
 
 private:
-    /// When and how loud one side of the room answers.
+    /// The times and levels of one side's reflections.
     struct Reflections {
         struct Tap {
-            int delay;  // samples behind the pre-delay
+            int delay;  // samples after the pre-delay
             float gain;
         };
         int preDelay = 0, count = 0;

@@ -34,7 +34,7 @@ constexpr double farads[] = { 1.5e-8, 2.2e-7, 4.7e-10, 4.7e-9 };
 constexpr double inputFarads = 1e-6, fixedOhms = 4700.0, gainAlpha = 150.0 / 151.0;
 constexpr double lagSeconds = 0.012, restingLampSeconds = 0.045;
 
-/// Both ends of an amplifier's range: soft below, later above.
+/// Both ends of an amplifier's range: soft below, later and harder above.
 Float4 saturated(Float4 y) noexcept {
     const Float4 z = dsp::limited(Float4(7.5f) * (y + Float4(1.0f)), Float4(0.0f), Float4(15.0f));
     return (z - Float4(1.0f) + Float4(1.0f) / (z + Float4(1.0f))) * Float4(2.0f / 15.0f) - Float4(15.0f / 17.0f);
@@ -116,7 +116,7 @@ void SkoolMood::tuneStages(Float4 resistance) noexcept {
         const double c = farads[i], still = c / inputFarads + 1.0;
         const Float4 pole = all(twiceRate * c) * withTwo, scale = one / (pole + all(still));
         const Float4 moving = all(-gainAlpha * twiceRate * c) * withOne, rest = all(-gainAlpha * still);
-        // Below 1 Hz this one would hold an offset for minutes after the sound has ended.
+        // Below 1 Hz this pole would hold an offset for minutes after the sound has ended.
         const Float4 slowest = all(twiceRate / (2.0 * std::numbers::pi));
         const Float4 highPass = min(all(twiceRate * inputFarads / (c + inputFarads)) * pole, slowest);
         const Float4 highPassScale = one / (highPass + one);

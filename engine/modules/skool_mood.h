@@ -45,7 +45,7 @@ private:
         std::array<float, 2> pan{ 1.0f, 1.0f };
     };
 
-    /// What the lamps see at the oscillators' present values.
+    /// What drives the lamps at the oscillators' current values.
     dsp::Float4 nextControl() const noexcept;
     void beginStep() noexcept;
     /// For the resistances left and right.

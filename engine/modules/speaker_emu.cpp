@@ -34,7 +34,7 @@ struct Section {
 };
 
 // clang-format off
-constexpr Section model0[] = {  // and four more, which the controls move
+constexpr Section model0[] = {  // plus four that the controls move
     { 320.0, { 1.0, 0.31108478, 1.0, 1.0, 0.3571731, 1.0 } },
     { 1050.0, { 1.0, 0.64784336, 1.0, 1.0, 0.38589576, 1.0 } },
     { 1500.0, { 1.0, 0.26477608, 1.0, 1.0, 0.41964176, 1.0 } },

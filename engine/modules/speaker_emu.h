@@ -37,7 +37,7 @@ private:
 
     double sampleRate = 44100.0;
     dsp::Choice<int> model;
-    std::array<Cabinet, 2> cabinets;  // of now, and of before while a new one fades in
+    std::array<Cabinet, 2> cabinets;  // the current one, and the previous one while that fades out
     dsp::Glide reflection;
     std::array<dsp::Glide, 2> shares;  // of the effect on the left and on the right
     std::vector<dsp::Float4> line;

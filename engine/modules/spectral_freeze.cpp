@@ -141,7 +141,7 @@ void SpectralFreeze::play(std::size_t which, float* out, const float* in, int n)
     float* const ring = side.output.data();
     for (int i = 0; i < n; ++i) {
         float& frozen = ring[(side.readPos + i) & mask];
-        // The dry sound passes until the first frame could play, then makes room.
+        // The dry sound passes until the first frame can play, then makes room.
         const float v = side.dry, square = v * v, rest = std::max(0.0f, 1.0f - v - square * square);
         out[i] = frozen + in[i] * (1.0f - rest * rest * rest * rest);
         frozen = 0.0f;
@@ -155,7 +155,7 @@ void SpectralFreeze::play(std::size_t which, float* out, const float* in, int n)
     side.isDryLeaving = true;
 }
 
-/// One step of what slots may catch.
+/// One step of analysing what the slots may catch.
 void SpectralFreeze::analyse() noexcept {
     for (Slot& slot : slots)
         if (!slot.isFrozen && slot.caught == std::array{ 2, 2 }) return findPartials(slot);
@@ -195,7 +195,7 @@ void SpectralFreeze::findPartials(Slot& slot) noexcept {
     slot.partials.clear();
     const auto add = [&](int peak, int end) {
         const Complex turn = slot.turns[static_cast<std::size_t>(peak)];
-        // Turns within a hop are seen without the whole ones, which the bin's own frequency tells.
+        // The phase shows only the fraction of the turns within a hop. The whole ones follow from the bin's frequency.
         const double part = std::atan2(turn.imag(), turn.real()) / (2.0 * std::numbers::pi), whole = 0.25 * peak;
         const double perHop = whole + std::remainder(part - whole, 1.0);
         Partial partial{ end, dsp::turned(part), {} };
@@ -228,12 +228,12 @@ void SpectralFreeze::addSlot(Slot& slot, std::size_t side, float gain) noexcept 
     }
 }
 
-/// Keeps the bins that are the loudest of their neighbourhood.
+/// Keeps the bins that are the loudest in their neighbourhood.
 void SpectralFreeze::crystalise() noexcept {
     if (crystalAmount < 0.001f) return;
     const auto bin = [](int k) { return static_cast<std::size_t>(k); };
     for (std::size_t k = 1; k < played.size(); ++k) power[k] = std::norm(played[k]);
-    // How many neighbours lie below each before a louder one comes, first downwards, then upwards.
+    // How many quieter neighbours each bin has before a louder one, first downwards, then upwards.
     const auto count = [&](int from, int to, int step, bool isFirst) {
         int waiting = 0;
         for (int k = from; k != to; k += step) {
@@ -271,7 +271,7 @@ void SpectralFreeze::setLevel() noexcept {
     for (Complex& bin : played) bin *= gain;
 }
 
-/// One step of the frame that is heard next.
+/// One step of synthesising the next frame.
 void SpectralFreeze::synthesise() noexcept {
     if (synthesis.step == 0 && std::ranges::none_of(slots, &Slot::isFrozen)) synthesis.step = stepCount;
     if (synthesis.step == stepCount) return;

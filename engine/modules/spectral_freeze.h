@@ -1,4 +1,4 @@
-// Freezes a spectrum: each of its partials goes on at the pitch it had, for ever.
+// Freezes a spectrum: each of its partials continues at its pitch for ever.
 #pragma once
 
 #include "engine/dsp/real_transform.h"
@@ -22,7 +22,7 @@ public:
 
 private:
     static constexpr int slotCount = 4;
-    /// A frame is worked on in three slices, and laid over the output behind them.
+    /// A frame is processed during three slices, and added to the output after them.
     static constexpr int stepCount = 3, frameDelay = stepCount * maxBlock;
     using Complex = std::complex<float>;
     using Turn = std::complex<double>;  // in single precision the phases would grow into noise within an hour
@@ -30,13 +30,13 @@ private:
     /// The bins around a peak. They turn together, and on both sides by the same angle. Otherwise they would drift
     /// apart, and the partial would fade and return for ever.
     struct Partial {
-        int end;  // behind its last bin
+        int end;  // one past its last bin
         Turn perHop;
-        std::array<Turn, 2> now;  // of each side: from what was caught to its next frame
+        std::array<Turn, 2> now;  // of each side: from the caught frame to the next one to be played
     };
     struct Slot {
         bool isFrozen = false;
-        std::array<int, 2> caught{};  // frames of each side. Two tell how far a bin turns in a hop
+        std::array<int, 2> caught{};  // frames of each side. Two show how far a bin turns in a hop
         std::array<std::vector<Complex>, 2> bins;
         std::vector<Complex> turns;  // of both sides together, the louder one counts more
         std::vector<Partial> partials;
@@ -44,11 +44,11 @@ private:
     struct Side {
         std::vector<float> input, output;  // rings
         int writePos = 0, readPos = 0;
-        int inputCounter = 0, outputCounter = 0;  // samples into the present hop
+        int inputCounter = 0, outputCounter = 0;  // samples into the current hop
         float dry = 1.0f;
         bool isDryLeaving = false;
     };
-    /// A frame that is being worked on.
+    /// A frame that is being processed.
     struct Job {
         std::size_t side = 0;
         int position = 0;  // in the side's ring

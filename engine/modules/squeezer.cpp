@@ -26,14 +26,14 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "lpfs", "Filter Squeezer\nSqueezer", "eq:filter", parameters };
 
-/// Folds the upper side less than the lower one; 0 at rest.
+/// Folds the upper side less than the lower one; 0 for 0.
 Float4 bentFeedback(Float4 x) noexcept {
     const Float4 offset(0.125f), one(1.0f), atRest(0.13867188f);
     const Float4 d = dsp::limited(x + offset, -one, one);
     return (dsp::abs(d) - d * d) * d + d - atRest;
 }
 
-/// Inside full scale as it is, beyond it bent back.
+/// Unchanged within full scale, folded back beyond it.
 Float4 saturated(Float4 x) noexcept {
     const Float4 one(1.0f), excess = dsp::limited(x, -one, one) - x;
     return x + Float4(0.5f) * excess * dsp::abs(excess);

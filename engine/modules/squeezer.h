@@ -39,8 +39,8 @@ private:
     dsp::Glide drive;
     dsp::MakeupGain makeup;
     dsp::Glide stageGain{ glideLength }, feedback{ glideLength }, loudness{ glideLength };
-    dsp::Glide threshold{ glideLength };                    // from where a stage is folded back
-    dsp::Glide coarse{ glideLength }, step{ glideLength };  // how much of the feedback moves in steps, and how large
+    dsp::Glide threshold{ glideLength };                    // the level from which a stage is folded back
+    dsp::Glide coarse{ glideLength }, step{ glideLength };  // how much of the feedback is in steps, and their size
     dsp::Choice<Fold> fold{ glideLength };
     struct {
         std::array<dsp::Float4, 4> stages;

@@ -1,4 +1,4 @@
-// What modules with an oscillator share: its eleven controls, and a time that no slice can disturb.
+// What modules with an oscillator share: its eleven controls, and timing that doesn't depend on the slices.
 #pragma once
 
 #include "engine/dsp/framework/param_desc.h"
@@ -18,8 +18,8 @@ public:
 
     void restart() noexcept { position = 0; }
 
-    /// Calls `begin()` where a step starts, and `part(first, count, position)` for what the slice holds of it: its
-    /// first sample in the slice, how many there are, and how far into the step the first one lies.
+    /// Calls `begin()` where a step starts, and `part(first, count, position)` for the part of it in this slice: its
+    /// first sample in the slice, the number of samples, and how far into the step the first one is.
     template <class Begin, class Part>
     void run(int n, Begin begin, Part part) {
         for (int done = 0; done < n;) {
@@ -54,7 +54,7 @@ struct SweepControl {
     static constexpr int phaseGroup = 1;  // a moved phase moves the oscillator, everything else lets it run
 };
 
-/// A module's own rows with those of its oscillator behind them.
+/// A module's own rows, followed by those of its oscillator.
 template <std::size_t own>
 constexpr auto withSweep(const param::ParamRow (&rows)[own], double firstWaveform, const char* holdLabels) {
     using namespace param;
@@ -81,7 +81,7 @@ constexpr auto withSweep(const param::ParamRow (&rows)[own], double firstWavefor
     return all;
 }
 
-/// Hands all of them to an oscillator but for the phase. `valueOf(SweepControl)` gives natural values.
+/// Passes all of them to an oscillator, except the phase. `valueOf(SweepControl)` returns natural values.
 template <class ValueOf>
 void setSweep(dsp::ctrl::lfo::LfoModule& lfo, ValueOf valueOf) noexcept {
     using Type = dsp::ctrl::lfo::LfoModule::Type;

@@ -14,8 +14,8 @@ inline constexpr param::MapPoint tremoloAmountPoints[] = {
     { 0.0, 0.0 }, { 0.25, 0.25 }, { 0.75, 1.5, true }, { 1.0, 10.0, true }
 };
 
-/// `swing` is how far the level moves around 1. Near saturation 0 it does so evenly; more of it bends the loud half
-/// towards a ceiling of 1 / saturation.
+/// `swing` is how far the level moves around 1. Near saturation 0 it does so symmetrically; more saturation bends the
+/// loud half towards a ceiling of 1 / saturation.
 inline float tremoloGain(float swing, float saturation) noexcept {
     const float bend = std::max(saturation, 0.0001f);
     const float x = std::clamp((1.0f + swing) * bend * 0.5f, 0.0f, 1.0f);

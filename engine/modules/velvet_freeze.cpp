@@ -38,7 +38,7 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "velvetfreeze", "Velvet freeze\nVelv freeze\nVelFrz", "spectral", parameters };
 
-/// The same numbers for the same counter, everywhere: a frozen chord sounds alike in each bounce.
+/// The same numbers for the same counter, everywhere: a frozen chord sounds the same in each bounce.
 std::uint32_t scattered(std::uint32_t x) noexcept {
     x ^= x >> 16;
     x *= 0x7feb352du;
@@ -58,7 +58,7 @@ void VelvetFreeze::prepare(double newSampleRate, int) {
     followShare = dsp::followerCoef(followSeconds, sampleRate);
     const auto longest = static_cast<std::size_t>(std::ceil(longestGrain * sampleRate)) + 1;
     for (Channel& channel : channels) {
-        // Room behind the grain for what comes in while four of them are caught.
+        // Room after the grain for the input that arrives while four of them are caught.
         channel.history.assign(std::bit_ceil(longest + longest / 4), 0.0f);
         channel.writePos = 0;
         for (Slot& slot : channel.slots) {
@@ -109,7 +109,7 @@ void VelvetFreeze::Train::restart(float newDensity) noexcept {
         const double place = (i + random * 0x1p-32) / count;
         start(static_cast<int>(place * length), random % 2 != 0);
     }
-    power = level * level * newDensity * 3.0f / 8.0f;  // what its window leaves of a grain
+    power = level * level * newDensity * 3.0f / 8.0f;  // the power that a grain's window leaves
     gain.jumpTo(std::min(16.0f, level / (std::sqrt(power) + 1e-9f)));
 }
 

@@ -1,4 +1,4 @@
-// Freezes a moment of sound: a short grain is repeated at random places, so densely that nobody hears it repeat.
+// Freezes a moment of sound: a short grain is repeated at random places, so densely that the repetition is inaudible.
 #pragma once
 
 #include "engine/modules/effect_module.h"

@@ -20,7 +20,8 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    /// Rings on unheard: a resonance that begins within a sound is louder than one that has followed it.
+    /// Keeps ringing while inaudible: a resonance that starts in the middle of a sound is louder than one that has
+    /// followed it.
     void do_listen(const float* const* in, int n) noexcept override;
 
     void play(float* const* out, const float* const* in, int n, bool isSteady) noexcept;

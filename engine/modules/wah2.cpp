@@ -48,7 +48,7 @@ double parallel(double a, double b) noexcept {
     return a * b / (a + b);
 }
 
-/// Bends from 0.72 or 0.8 on, and rests at -0.92 and 1.
+/// Bends from 0.72 or 0.8 on, and levels off at -0.92 and 1.
 Float4 clipped(Float4 x) noexcept {
     const Float4 inside = dsp::limited(x, Float4(-1.12f), Float4(1.2f)), none(0.0f), bend(1.25f);
     const Float4 above = dsp::max(inside - Float4(0.8f), none), below = dsp::min(inside + Float4(0.72f), none);

@@ -1,5 +1,5 @@
 // Wah from the parts of its circuit: an inductor and a capacitor ring, and the pedal sets how much of the amplified
-// sound goes back into them. Its last stage clips softly. Six builds differ in their parts.
+// sound is fed back into them. Its last stage clips softly. Six builds differ in their parts.
 #pragma once
 
 #include "engine/dsp/glide.h"
@@ -33,7 +33,7 @@ private:
         bool operator==(const Circuit&) const = default;
     };
     struct Memory {
-        Pair x1{}, u1{}, u2{}, f1{}, f2{};  // the input, the amplified sound, and what the circuit gave
+        Pair x1{}, u1{}, u2{}, f1{}, f2{};  // the input, the amplified sound, and the circuit's output
         dsp::Float4 process(dsp::Float4 in, const Circuit& circuit, double pedalShare) noexcept;
     };
 
@@ -41,7 +41,8 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override { memory = memoryBefore = {}; }
     void process(const Block& block) noexcept override;
-    /// Rings on unheard: a resonance that begins within a sound is louder than one that has followed it.
+    /// Keeps ringing while inaudible: a resonance that starts in the middle of a sound is louder than one that has
+    /// followed it.
     void do_listen(const float* const* in, int n) noexcept override;
 
     double sampleRate = 44100.0;

@@ -1,5 +1,5 @@
 // The thirty ways in which the big distortions bend a wave: curves from tables, arithmetic on the bits of the samples,
-// and a few that remember what was before.
+// and a few with a memory of past samples.
 #pragma once
 
 #include "engine/dsp/chaos.h"
@@ -48,7 +48,7 @@ public:
 
     void set_sample_freq(float sampleFreq) noexcept;
     void clear_buffers() noexcept;
-    /// In place. Types don't share what they remember, so two of them may run side by side.
+    /// In place. Types don't share their memory, so two of them may run side by side.
     void process(Type type, float* samples, int n) noexcept;
 
 private:
