@@ -29,7 +29,7 @@ Samples inBlocks(const Samples& input, int blockLength, Process process) {
     return output;
 }
 
-/// The same room, one sample at a time, as its formulas stand.
+/// The same room, one sample at a time, exactly by its formulas.
 Samples plainRoom(const Samples& input, int spread, int multiple, float feedback, float damping) {
     struct Line {
         Samples ring;
@@ -108,8 +108,8 @@ TEST(MonoReverb, KeepsAFrozenTailAndForgetsItWhenMuted) {
 }
 
 TEST(MonoReverb, HasItsLevels) {
-    // The first echo comes after 1116 samples and passes the four all-pass filters at once: 0.015 x 1 x wet x (width /
-    // 2 + 1/2).
+    // The first echo arrives after 1116 samples and passes the four all-pass filters at once: 0.015 x 1 x wet x (width
+    // / 2 + 1/2).
     for (float width : { 0.0f, 1.0f }) {
         revmodel reverb;
         reverb.set_wet(3.0f);

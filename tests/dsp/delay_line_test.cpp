@@ -14,7 +14,7 @@ namespace {
 using namespace tovex::test;
 using Samples = std::vector<float>;
 
-/// A line of half a second that has just heard `input`.
+/// A line of half a second that has just received `input`.
 struct Line {
     explicit Line(rspl::InterpolatorInterface& interpolator, double rate = 48000) {
         delay.set_sample_freq(rate);
@@ -39,7 +39,7 @@ TEST(DelayLine, DelaysByFractionsAcrossTheEndOfItsRing) {
     rspl::InterpolatorLerp lerp;
     const struct {
         rspl::InterpolatorInterface& interpolator;
-        double tolerance;  // how far the curve misses a 200 Hz sine
+        double tolerance;  // how far the curve deviates from a 200 Hz sine
     } cases[] = { { hermite, 2e-6 }, { lerp, 1e-4 } };
     for (const auto& c : cases)
         for (double samples : { 4.0, 4.25, 100.5, 12345.678, 24000.0 }) {
@@ -67,7 +67,7 @@ TEST(DelayLine, AMovingDelayBendsThePitch) {
     EXPECT_NEAR(levelDb(std::span(output).subspan(22000), speed * 1000, rate), 0.0, 0.01);
 }
 
-TEST(DelayLine, TellsHowMuchCanBeReadBeforeItIsWritten) {
+TEST(DelayLine, ReportsHowMuchCanBeReadBeforeItIsWritten) {
     rspl::InterpolatorHermite43 hermite;
     Line line(hermite);
     EXPECT_DOUBLE_EQ(line.delay.get_min_delay_time(), 4.0 / 48000);

@@ -67,7 +67,7 @@ TEST(FilterDesign, PutsEveryCornerWhereItBelongs) {
                 }
 }
 
-/// Left through the filter, which is retuned to `last` where half of the sound has passed.
+/// Left through the filter, which is retuned to `last` halfway through the sound.
 Samples throughStateVariable(const Samples& sound, const AnalogueFilter& first, double firstK,
                              const AnalogueFilter& last, double lastK) {
     iir::StateVariable filter;
@@ -100,7 +100,8 @@ TEST(StateVariable, FollowsItsFormulaDownToTheLowestCorners) {
                 }
 }
 
-// In one step the first of these throws out 13 times the tone's level. The second has stored 50 times its input.
+// Retuned in a single step, the first of these releases 13 times the tone's level. The second has stored 50 times its
+// input.
 TEST(StateVariable, IsRetunedWhileItSounds) {
     const AnalogueFilter sharp{ 0.0, 1.0, 0.0, 1.0, 0.02, 1.0 }, dull{ 0.0, 1.0, 0.0, 1.0, 1.0, 1.0 };
     const Samples tone = sine(200.0, 48000.0, 1 << 16);

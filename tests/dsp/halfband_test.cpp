@@ -98,7 +98,7 @@ void expectQuadrature(double transition, double toleranceDegrees) {
         splitter.clear_buffers();
         const Samples input = sine(tone, 1.0, 1 << 16);
         Samples cosine(input.size()), delayed(input.size());
-        for (int start = 0; start < 1 << 16;) {  // odd sizes, so that blocks begin on both banks
+        for (int start = 0; start < 1 << 16;) {  // odd sizes, so that blocks start on both banks
             const int size = std::min(4093, (1 << 16) - start);
             splitter.process_block(&cosine[start], &delayed[start], &input[start], size);
             start += size;

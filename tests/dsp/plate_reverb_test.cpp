@@ -29,9 +29,9 @@ Stereo play(ReverbDattorro& reverb, const Samples& left, const Samples& right, i
 }
 
 TEST(Plate, AnswersAnImpulseAtItsPickUps) {
-    // An impulse on the left enters the second half. Its all-pass filter lets -0.75 through at once, the four behind
-    // the pick-ups 0.7 x 0.7 x 0.5 x 0.5. The first pick-ups lie 121 (right) and 266 (left) samples into the plate at
-    // 29761 Hz.
+    // An impulse on the left enters the second half. Its all-pass filter lets -0.75 through at once, the four after the
+    // pick-ups 0.7 x 0.7 x 0.5 x 0.5. The first pick-ups are 121 (right) and 266 (left) samples into the plate at 29761
+    // Hz.
     for (double rate : sampleRates) {
         ReverbDattorro reverb;
         reverb.set_sample_freq(rate);
@@ -76,7 +76,7 @@ double tailDb(const Stereo& sound) {
     return 10 * std::log10(std::pow(10, rmsDb(sound[0]) / 10) + std::pow(10, rmsDb(sound[1]) / 10));
 }
 
-TEST(Plate, DecaysAsToldOrKeepsItsTail) {
+TEST(Plate, DecaysAsSetOrKeepsItsTail) {
     for (double rate : sampleRates) {
         ReverbDattorro reverb;
         reverb.set_sample_freq(rate);
@@ -85,7 +85,7 @@ TEST(Plate, DecaysAsToldOrKeepsItsTail) {
         Samples tone = sine(500, rate, static_cast<int>(second));
         const Samples silence(second);
         play(reverb, tone, tone);
-        // A round through both halves takes 0.726 s (21589 samples at 29761 Hz) and passes four times 0.8.
+        // A trip through both halves takes 0.726 s (21589 samples at 29761 Hz) and applies the factor 0.8 four times.
         const double early = tailDb(play(reverb, silence, silence)), late = tailDb(play(reverb, silence, silence));
         EXPECT_NEAR(late - early, 4 * toDb(0.8) / 0.726, 2.0) << rate;
 
@@ -100,8 +100,8 @@ TEST(Plate, DecaysAsToldOrKeepsItsTail) {
 }
 
 TEST(Plate, SettingsChangeWithoutAStep) {
-    // In the second difference the tone itself stays below 0.01, and the bend where a fade of 5 ms begins below 0.02. A
-    // step comes through at its full height.
+    // In the second difference the tone itself stays below 0.01, and the bend at the start of a 5 ms fade below 0.02. A
+    // step would show at its full height.
     const struct {
         const char* what;
         void (*change)(ReverbDattorro&, bool);
@@ -115,7 +115,7 @@ TEST(Plate, SettingsChangeWithoutAStep) {
         { "flush", [](ReverbDattorro& plate, bool) { plate.flush_tank(); } },
     };
     const double rate = 48000;
-    const Samples tone = sine(200, rate, 240 * 64);  // whole cycles, so that it can go on
+    const Samples tone = sine(200, rate, 240 * 64);  // whole cycles, so that it can be repeated
     for (const auto& c : cases) {
         ReverbDattorro plate;
         plate.set_sample_freq(rate);
@@ -137,8 +137,8 @@ TEST(Plate, AFrozenLoopNeverGrows) {
         float cents, size;
         bool isSpread;
     };
-    // What a downward shift brings below hearing would add up there, past full scale after 20 seconds. Upwards, jumps
-    // of the moving lines in step with the trips round the loop would repeat the same part of the sound for ever.
+    // Frequencies that a downward shift makes inaudibly low would add up, past full scale after 20 seconds. Upwards,
+    // jumps of the moving lines in step with the trips round the loop would repeat the same part of the sound for ever.
     for (const Case& c : { Case{ -1200.0f, 0.05f, false }, Case{ -1200.0f, 1.0f, false }, Case{ -1200.0f, 4.0f, false },
                            Case{ -100.0f, 1.0f, false }, Case{ 0.0f, 1.0f, false }, Case{ 1200.0f, 0.463f, true },
                            Case{ 900.0f, 0.537f, true }, Case{ 600.0f, 0.973f, true } }) {
@@ -165,12 +165,12 @@ TEST(Plate, FullDecayOnASteadyToneStaysWithinReason) {
     const Samples tone = sine(300, 48000, 48000);
     double loudest = -200;
     for (int i = 0; i < 30; ++i) loudest = std::max(loudest, tailDb(play(plate, tone, tone)));
-    EXPECT_LT(loudest, 20.0);  // the pick-ups add up what goes round at full scale
+    EXPECT_LT(loudest, 20.0);  // the loop is at full scale, and its pick-ups add up
 }
 
 TEST(Plate, FiltersItsOutputBetweenTwoCorners) {
-    // The filter stands behind everything else, so the sound with and without it differs by its own curve: a high-pass
-    // and a low-pass of first order.
+    // The filter is after everything else, so the sound with and without it differs by its own curve: a high-pass and a
+    // low-pass of first order.
     const double rate = 48000;
     const auto level = [rate](double hz, float low, float high) {
         ReverbDattorro reverb;
@@ -191,8 +191,8 @@ TEST(Plate, FiltersItsOutputBetweenTwoCorners) {
     }
 }
 
-TEST(Plate, TransposesWhatRunsRound) {
-    // A short 400 Hz tone, heard when it has been round the loop once or twice: loudest near 400 Hz and near 800 Hz.
+TEST(Plate, TransposesWhatCirculates) {
+    // A short 400 Hz tone, after one or two trips round the loop: loudest near 400 Hz and near 800 Hz.
     const auto tail = [](float cents, bool isSpread) {
         ReverbDattorro reverb;
         reverb.set_sample_freq(48000);

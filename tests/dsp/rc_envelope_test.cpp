@@ -31,7 +31,7 @@ TEST(Envelope, StagesEndOnTheirSample) {
     constexpr Case cases[] = {
         { 44100.0f, 0.005f, 0.05f, 0.75f, 0.1f, 221 },  // 220.5, rounded up
         { 48000.0f, 0.001f, 0.001f, 0.2f, 0.001f, 48 },
-        { 192000.0f, 32.0f, 0.5f, 0.5f, 8.0f, 6144000 },  // a millionth a sample
+        { 192000.0f, 32.0f, 0.5f, 0.5f, 8.0f, 6144000 },  // a millionth per sample
     };
     for (const Case& c : cases) {
         AdsrRc envelope;
@@ -62,8 +62,8 @@ TEST(Envelope, StagesEndOnTheirSample) {
     }
 }
 
-TEST(Envelope, GoesOnFromWhereItIs) {
-    AdsrRc envelope;  // its steepest curve, the attack, moves 1.5 * 1.1 / 220 = 0.0075 a sample
+TEST(Envelope, ContinuesFromWhereItIs) {
+    AdsrRc envelope;  // its steepest curve, the attack, moves 1.5 * 1.1 / 220 = 0.0075 per sample
     float last = 0.0f;
     const auto expectNoJump = [&](const char* after, int samples) {
         const auto values = render(envelope, samples);

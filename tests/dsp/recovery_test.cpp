@@ -1,4 +1,4 @@
-// A host may send a sample that isn't a number. Whatever remembers sound must forget it when it is cleared.
+// A host may send a sample that isn't a number. Every tool that stores sound must forget it when it is cleared.
 #include <gtest/gtest.h>
 
 #include <functional>

@@ -66,7 +66,7 @@ TEST_F(ResamplerTest, AddsNothingThatCouldBeHeard) {
             const int pitch = pitchOf(hz, rate);
             const Samples output = play(cycle, pitch, length);
             const double turns = std::exp2(pitch / 65536.0) / 1024;
-            // A harmonic above half the rate would fold to this frequency. Above 0.45 of the rate nobody hears it.
+            // A harmonic above half the rate would fold to this frequency. Above 0.45 of the rate it is inaudible.
             for (int harmonic = static_cast<int>(0.55 / turns) + 1; harmonic * turns < 1.0;
                  harmonic += 1 + static_cast<int>(0.02 / turns)) {
                 const double folded = 1.0 - harmonic * turns, nearest = folded / turns - std::round(folded / turns);
@@ -111,7 +111,7 @@ TEST_F(ResamplerTest, SurvivesAnyPitchAndPlaceWithoutTakingMemory) {
             hostile.interpolate_block(output.data(), 200);
             for (float x : output) ASSERT_LT(std::abs(x), 2.0f) << pitch;
         }
-    // The address sanitizer watches the place that is left from where a cycle is shorter than a sample.
+    // Where a cycle is shorter than a sample, the address sanitizer checks that no position is read outside of it.
     for (int i = 0; i < 100; ++i) {
         hostile.set_pitch(i % 2 == 0 ? 11 * octave + i * octave / 100 : 0);
         hostile.interpolate_block(output.data(), 200);
@@ -119,7 +119,7 @@ TEST_F(ResamplerTest, SurvivesAnyPitchAndPlaceWithoutTakingMemory) {
     EXPECT_EQ(tovex::allocationsOfThisThread(), before);
 }
 
-TEST_F(ResamplerTest, StartsWhereItIsTold) {
+TEST_F(ResamplerTest, StartsAtTheGivenPlace) {
     ResamplerFlt shifted = voice(sineCycle, 0);
     shifted.set_playback_pos(FixedPoint::from(256));
     Samples output(4096), reference = play(sineCycle, 0, 4096);

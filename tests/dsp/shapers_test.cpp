@@ -73,7 +73,7 @@ TEST(Attract, LeavesSoftSoundsAloneAndSwingsWhenOverdriven) {
     attract.process_block(sound.data(), sound.data(), 441);
     EXPECT_EQ(sound, soft);
 
-    // A constant input of 3 is caught by the first sample. The swing goes to and fro around 2 units and stays there.
+    // A constant input of 3 is caught by the first sample. The swing moves to and fro around 2 units and stays there.
     Samples loud(4410, 3.0f);
     attract.process_block(loud.data(), loud.data(), 4410);
     int turns = 0;

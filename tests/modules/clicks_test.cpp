@@ -43,7 +43,7 @@ const std::vector<Setting> settings = {
     { 81, {} },
     { 82, {} },
     { 83, {} },
-    { 84, { { 2, 0.0 }, { 4, 2.0 } }, { 2 } },  // a coarse feedback sings by itself once something sets it off
+    { 84, { { 2, 0.0 }, { 4, 2.0 } }, { 2 } },  // a coarse feedback oscillates by itself once something sets it off
     { 85, {} },
     { 86, {} },
     { 87, {} },
@@ -60,8 +60,8 @@ float sharpestBend(std::span<const float> sound) {
     return sharpest;
 }
 
-// Nothing may be sharper than the sound itself with the control at either end, but for what a fade of 64 samples adds.
-// Taken in one sample, most of these controls reach a third of the level.
+// Nothing may be sharper than the sound itself with the control at either end, except for what a fade of 64 samples
+// adds. Taken in one sample, most of these controls reach a third of the level.
 TEST(Modules, MoveEveryControlWithoutAClick) {
     for (const Setting& setting : settings) {
         const std::size_t hold = setting.slicesBetweenMoves, count = 9 * hold;

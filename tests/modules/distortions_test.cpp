@@ -1,4 +1,4 @@
-// The distortions: their curves, how loud they come out, and what folds back from above the audible range.
+// The distortions: their curves, how loud their output is, and what folds back from above the audible range.
 #include "engine/modules/wave_shaper.h"
 #include "tests/support/module_player.h"
 #include "tests/support/tone.h"
@@ -16,7 +16,7 @@ std::span<const float> settled(const std::vector<float>& sound) {
     return std::span(sound).subspan(sound.size() / 2);
 }
 
-// The curves from tables have tests of their own.
+// The curves from tables have their own tests.
 TEST(WaveShaper, BendsByItsFormulas) {
     struct Case {
         WaveShaper::Type type;
@@ -66,8 +66,8 @@ TEST(WaveShaper, FallsAsFastAsItsBallAndItsSlewRate) {
 }
 
 // The fundamental of a wave that is clipped all the way to a square is 4/pi of its height, which full scale reaches
-// after a factor of 8. A faint tone passes as it is.
-TEST(Distortions, ComeOutAsLoudAsTheirCurvesSay) {
+// after a factor of 8. A faint tone passes unchanged.
+TEST(Distortions, AreAsLoudAsTheirCurves) {
     struct Case {
         const char* name;
         int type;
@@ -79,7 +79,7 @@ TEST(Distortions, ComeOutAsLoudAsTheirCurvesSay) {
         { "double, faint", 66, {}, 1e-4, -80.0 },
         { "double, square", 66, { { 6, 6.0 }, { 7, 1000.0 }, { 11, 6.0 }, { 12, 1000.0 } }, 0.5, squareDb },
         { "double, without drive", 66, { { 6, 6.0 }, { 7, 0.1 }, { 11, 6.0 }, { 12, 0.1 } }, 0.1, -20.0 },
-        { "amplifier, faint", 64, { { 8, 6.0 } }, 1e-4, -80.0 + 6.02 },  // it enters class A twice
+        { "amplifier, faint", 64, { { 8, 6.0 } }, 1e-4, -80.0 + 6.02 },  // class A receives the sound twice
         { "amplifier, square", 64, { { 8, 6.0 }, { 1, 1000.0 } }, 0.5, squareDb },
         { "simple, faint", 69, { { 2, 0.0 } }, 1e-4, -80.0 },
         // +0.0861 above, -0.0875 below
@@ -95,7 +95,8 @@ TEST(Distortions, ComeOutAsLoudAsTheirCurvesSay) {
         }
 }
 
-// Kirchhoff's rule for each crest: what the resistor lets through goes through the diodes. 1 at the input is 8 volts.
+// Kirchhoff's rule for each crest: the current through the resistor equals that through the diodes. 1 at the input is 8
+// volts.
 TEST(DiodeClipper, SolvesItsCircuit) {
     constexpr double saturation[][2] = { { 1e-16, 1e-16 }, { 1e-16, 1e-7 }, { 8e-6, 8e-6 }, { 5e-6, 1e-5 } };
     constexpr double ideality[][2] = { { 40, 40 }, { 40, 160 }, { 400, 400 }, { 400, 800 } };
@@ -129,7 +130,7 @@ double strongestAliasDb(std::span<const float> sound, double sampleRate) {
     return strongest - levelDb(sound, 5000.0, sampleRate);
 }
 
-// Recorded from these modules. A decibel is below hearing here, and far above rounding.
+// Recorded from these modules. A difference of a decibel is inaudible here, and far above rounding.
 TEST(Distortions, FoldBackAsLittleAsTheyCan) {
     struct Case {
         const char* name;
@@ -158,8 +159,8 @@ TEST(Distortions, FoldBackAsLittleAsTheyCan) {
     }
 }
 
-// The gain that gives the level back follows the sound's halves a little. Led from slice to slice it would add 90 Hz at
-// -53 dB to this tone.
+// The gain that restores the level follows the sound's half-waves a little. Updated only once per slice, it would add
+// 90 Hz at -53 dB to this tone.
 TEST(DoubleDistortion, RestoresTheLevelWithoutABeat) {
     ModulePlayer player(66, 48000.0);
     player.setNatural(7, 10.0);
@@ -168,7 +169,8 @@ TEST(DoubleDistortion, RestoresTheLevelWithoutABeat) {
     EXPECT_LT(levelDb(settled(sound), 750.0 - 660.0, 48000.0), levelDb(settled(sound), 220.0, 48000.0) - 75.0);
 }
 
-// The bias follows the level. It must never hold a loud sound at the curve's end, where nothing is left of it.
+// The bias follows the level. It must never hold a loud sound at the flat end of the curve, where nothing is left of
+// it.
 TEST(Amplifier, SoundsAtAnyGain) {
     for (double gain : { 1.0, 32.0, 1024.0 }) {
         ModulePlayer player(64, 48000.0);
@@ -194,7 +196,8 @@ TEST(Distortions, OversamplingLeavesOnlyTheCurvesOwnAliases) {
     }
 }
 
-// Behind the gain its stages still hold the loud sound for a moment, and what makes up for the gain must not lift it.
+// When the gain falls, the stages after it still hold the loud sound for a moment, and the makeup gain must not raise
+// it.
 TEST(Amplifier, LeapsBetweenGainsWithoutABurst) {
     const auto tone = sine(110.0, 48000.0, 6000, 0.5);
     for (const auto& [low, high] : { std::pair(0.0f, 1.0f), { 0.0f, 0.5f }, { 0.1f, 0.6f } }) {
@@ -214,7 +217,7 @@ TEST(Amplifier, LeapsBetweenGainsWithoutABurst) {
     }
 }
 
-// Pulses and a bias make one that would move with each note.
+// Pulses and a bias create an offset that would move with each note.
 TEST(Distortions, LeaveNoOffset) {
     for (const int type : { 67, 68, 69 }) {
         ModulePlayer player(type, 48000.0);

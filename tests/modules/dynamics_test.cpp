@@ -1,4 +1,4 @@
-// Compressor and gates: the level that comes out for each level that goes in.
+// Compressor and gates: the output level for each input level.
 #include "engine/modules/noise_bleach.h"
 #include "tests/support/module_player.h"
 #include "tests/support/tone.h"
@@ -57,13 +57,13 @@ TEST(Compressor, FollowsItsCurve) {
 }
 
 TEST(Gates, FollowTheirCurve) {
-    // Shut up to the threshold t, open from 20 t on. In between, (20 t / r - 1) / 19 of the notch is taken out; a band
-    // of the other gate keeps the fourth power of the rest.
+    // Shut up to the threshold t, open from 20 t on. In between, the notch removes (20 t / r - 1) / 19; a band of the
+    // other gate keeps the fourth power of the rest.
     constexpr double threshold = 0.001;
     for (int type : { 77, 78 })
         for (double rate : sampleRates)
             for (double ratio : { 0.5, 3.0, 10.0, 30.0 }) {
-                // A whole number of periods in 64 samples, so that the level stands still.
+                // A whole number of periods in 64 samples, so that the level is constant.
                 const double hz = std::round(15000.0 * 64.0 / rate) * rate / 64.0;
                 ModulePlayer player(type, rate);
                 player.setNatural(0, threshold);
@@ -85,7 +85,7 @@ TEST(EightNotches, CutAsWideAsTheirSelectivity) {
     for (double rate : sampleRates)
         for (double hz : { 300.0, 800.0, 1500.0, 8000.0 }) {
             ModulePlayer player(78, rate);
-            player.setNatural(0, 1.0);  // above all that comes
+            player.setNatural(0, 1.0);  // above any input
             player.setNatural(13, 1000.0);
             player.setNatural(14, 2.0);
             player.setNatural(15, 1.0);
@@ -100,7 +100,7 @@ TEST(EightNotches, CutAsWideAsTheirSelectivity) {
         }
 }
 
-/// The eight-band gate with everything that it can be asked for.
+/// The eight-band gate with all that a caller can set.
 struct ControlledGate {
     explicit ControlledGate(double threshold) {
         player.setNatural(0, threshold);

@@ -54,7 +54,7 @@ TEST(EveryModule, StaysFiniteAndOffTheHeap) {
     }
 }
 
-// The host's block size decides how the sound is cut into slices, and must not be heard.
+// The host's block size decides how the sound is cut into slices, and must not be audible.
 TEST(EveryModule, SoundsTheSameInSlicesOfAnyLength) {
     std::mt19937 random(2);
     std::vector<float> sound(4800);
@@ -87,8 +87,8 @@ TEST(EveryModule, PlaysMonoOnBothSides) {
     }
 }
 
-// A clear request must leave nothing of the old sound behind; what a curve gives for silence isn't heard. It is also
-// the way back after a sample that isn't finite.
+// A clear request must leave nothing of the old sound behind; what a curve returns for silence doesn't count. It is
+// also the way back after a sample that isn't finite.
 TEST(EveryModule, IsSilentAfterAClear) {
     const std::vector<float> noise = [] {
         std::mt19937 random(3);
@@ -106,7 +106,7 @@ TEST(EveryModule, IsSilentAfterAClear) {
 }
 
 // The all-pass filters of oversamplers and crossovers, at 1 kHz and 700 Hz.
-TEST(EveryModule, TellsItsDelay) {
+TEST(EveryModule, ReportsItsDelay) {
     struct Case {
         int type;
         double sampleRate;

@@ -25,7 +25,7 @@ struct Case {
     std::function<Complex(double hz, double rate)> gain;
 };
 
-/// A filter whose corner keeps its place.
+/// A filter whose corner doesn't move.
 auto analogue(double cornerHz, std::array<double, 3> numerator, std::array<double, 3> denominator) {
     return [=](double hz, double rate) {
         const Complex s(0.0, tangent(hz, rate) / tangent(cornerHz, rate));
@@ -34,7 +34,7 @@ auto analogue(double cornerHz, std::array<double, 3> numerator, std::array<doubl
     };
 }
 
-/// Four stages in a loop, at four times the rate, where the loop is tuned up by what it pulls down.
+/// Four stages in a loop, at four times the rate, with the loop tuned up to compensate for its downward pull.
 auto ladder(double cornerHz, double resonance, double compensation, std::array<double, 5> weights) {
     return [=](double hz, double rate) {
         const double feedback = 4.0 * resonance, root = std::pow(feedback, 0.25);
@@ -60,7 +60,7 @@ Complex wahCircuit(double hz, double rate) {
            (1.0 + alpha + back - (2.0 * std::cos(w) + 2.0 * back) * z + (1.0 - alpha + back) * z * z);
 }
 
-/// Four stages whose feedback is a sample of the fast rate late. Its bend rises by 1.203 at rest.
+/// Four stages whose feedback is a sample of the fast rate late. The slope of its bend at 0 is 1.203.
 auto squeezer(double cornerHz, double resonance) {
     return [=](double hz, double rate) {
         const double turns = cornerHz / (4.0 * rate), distance = turns - 0.25;
@@ -117,7 +117,7 @@ Complex diodes(double hz, double rate) {
     return 1.0 / (1.0 + Complex(0.0, tangent(hz, 4.0 * rate) / (std::numbers::pi * 1000.0 / (4.0 * rate))));
 }
 
-/// Its bass is held back by the drive of 8, and the sound enters class A twice.
+/// Its bass is held back by the drive of 8, and class A receives the sound twice.
 Complex amplifier(double hz, double rate) {
     return 2.0 * analogue(300.0, { 0.125, 1.0, 0.0 }, firstOrder)(hz, rate) * butterworth(40.0, false)(hz, 4.0 * rate) *
            analogue(3000.0, { 1.0, 0.0, 0.0 }, firstOrder)(hz, rate);
@@ -301,7 +301,7 @@ TEST(Wah, StaysNearFullScaleWhereItResonates) {
     }
 }
 
-// A wave that repeats itself leaves nothing but noise when the period before is taken away.
+// When the previous period is subtracted from a periodic wave, only noise is left.
 TEST(CircuitWah, IsFreeOfNoiseAtHighRates) {
     constexpr std::size_t period = 384;
     std::vector<float> tone = sine(1.0, period, 192000, 0.001);

@@ -208,7 +208,7 @@ protected:
         for (int i = 0; i < count; ++i) states.use_notif_flag(i).add_observer(flag);
     }
 
-    /// The value after one block, and whether anybody was told.
+    /// The value after one block, and whether an observer was notified.
     std::pair<double, bool> play(int index) {
         flag.reset();
         states.process_block(64);
@@ -233,7 +233,7 @@ TEST_F(Glide, ReachesItsTargetInTimeAndFallsSilent) {
     play(69);
     EXPECT_FALSE(play(69).second);
 
-    // A control turned further in small steps keeps its speed; one turned back starts anew.
+    // A control turned further in small steps keeps its speed; one turned back starts again.
     states.set_val(69, 0.0);
     play(69);
     states.set_val(69, 0.5);

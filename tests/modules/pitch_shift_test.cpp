@@ -21,7 +21,7 @@ ModulePlayer shifter(double sampleRate) {
     return { ModulePlayer::make<PitchShift1>, sampleRate };
 }
 
-/// What a sound holds beside a steady tone of this frequency, against all of it.
+/// What a sound contains besides a steady tone of this frequency, relative to the whole.
 double restDb(std::span<const float> sound, double hz, double sampleRate) {
     double cc = 0.0, cs = 0.0, ss = 0.0, cy = 0.0, sy = 0.0, yy = 0.0;  // least squares for a cosine and a sine
     for (std::size_t i = 0; i < sound.size(); ++i) {
@@ -49,7 +49,7 @@ TEST(PitchShifter, IsInTuneAndAtLevel) {
             }
 }
 
-// Ten milliseconds after each step of a melody nothing but the new note is left, however near to its end a reader was:
+// Ten milliseconds after each step of a melody nothing but the new note is left, however close to its end a reader was:
 // with the note at its right pitch and level taken away, the rest is silence.
 TEST(PitchShifter, EveryNoteOfAMelodyBeginsAtOnce) {
     constexpr double sampleRate = 48000.0;
@@ -81,7 +81,7 @@ TEST(PitchShifter, EveryNoteOfAMelodyBeginsAtOnce) {
 
 TEST(PitchShifter, AddsNoMoreThanItsInterpolationAllows) {
     // Five semitones down, a 5 kHz tone leaves its strongest image at the sample rate less 5 kHz, transposed with it
-    // and folded. A cubic through four points holds it at these levels.
+    // and folded. A cubic through four points keeps it at these levels.
     const struct {
         double sampleRate, imageDb;
     } cases[] = { { 44100.0, -48.0 }, { 48000.0, -49.5 }, { 96000.0, -70.0 }, { 192000.0, -89.0 } };

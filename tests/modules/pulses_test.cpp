@@ -41,13 +41,13 @@ TEST(Pulses, StandWhereTheSoundRisesToAHundredthOfASample) {
 }
 
 TEST(Pulses, FollowOctavesAndTheLevel) {
-    // One a cycle, two, one every second and every fourth: the lowest partial of a 100 Hz tone.
+    // One per cycle, two per cycle, one in two cycles and one in four: the lowest partial of a 100 Hz tone.
     constexpr double lowestHz[] = { 100.0, 200.0, 50.0, 25.0 };
     for (int oscillator = 0; oscillator < 4; ++oscillator) {
         const auto play = [&](double gain) {
             ModulePlayer player(68, 48000.0);
             for (int i = 0; i < 4; ++i) player.setNatural(7 + 3 * i, i == oscillator ? 1.0 : 0.0);
-            player.set(6 + 3 * oscillator, 0.5f);  // "Cycle", which rests at 0
+            player.set(6 + 3 * oscillator, 0.5f);  // "Cycle", which is 0 initially
             player.setNatural(8 + 3 * oscillator, 400.0);
             player.setNatural(3, 0.0);  // all of the level
             auto sound = player.play(sine(100.0, 48000.0, 96000, gain));
@@ -58,7 +58,7 @@ TEST(Pulses, FollowOctavesAndTheLevel) {
         for (double hz : { 25.0, 50.0, 100.0, 200.0 }) {
             const double level = levelDb(loud, hz, 48000.0);
             if (hz == lowestHz[oscillator]) {
-                EXPECT_GT(level, hz < 30.0 ? -72.0 : -66.0) << oscillator;  // a low-cut at 30 Hz takes offsets away
+                EXPECT_GT(level, hz < 30.0 ? -72.0 : -66.0) << oscillator;  // a low-cut at 30 Hz removes offsets
             }
             if (hz < lowestHz[oscillator]) {
                 EXPECT_LT(level, -80.0) << oscillator;

@@ -93,9 +93,9 @@ TEST(AllPassDistortion, MovesItsBreakFrequencyWithTheSignal) {
         }
 }
 
-// The slew limiter bends the control at sample positions, which no filter behind it can undo: 5 kHz at a gain of 12 dB
-// has its strongest alias 35 dB below the tone, with oversampling 52 dB. The oversampler must add nothing to what the
-// stage itself gives at four times the rate.
+// The slew limiter bends the control at sample positions, which no later filter can undo: 5 kHz at a gain of 12 dB has
+// its strongest alias 35 dB below the tone, with oversampling 52 dB. The oversampler must add nothing to what the stage
+// itself gives at four times the rate.
 TEST(AllPassDistortion, OversamplingLeavesOnlyTheStagesOwnAliases) {
     const auto play = [](double sampleRate, float oversampling) {
         ModulePlayer player(ModulePlayer::make<distapf::DistApf>, sampleRate);

@@ -33,7 +33,7 @@ std::vector<float> impulse(double seconds, double sampleRate) {
     return sound;
 }
 
-/// What a repeat holds, however a filter has spread it over a few samples.
+/// The sum of a repeat, however far a filter has spread it over neighbouring samples.
 double sumAround(const std::vector<float>& sound, double seconds, double sampleRate) {
     const auto middle = sound.begin() + std::lround(seconds * sampleRate);
     return std::accumulate(middle - 20, middle + 21, 0.0);
@@ -82,7 +82,7 @@ TEST(FrequencyShifter, MovesEveryToneByTheSameHertz) {
                 << toneHz << ' ' << shiftHz << ' ' << rate;
             EXPECT_LT(levelDb(settled, toneHz - shiftHz, rate), -50.0) << toneHz << ' ' << shiftHz << ' ' << rate;
         }
-    // What a downward shift would fold through 0 Hz is taken away before.
+    // What a downward shift would fold through 0 Hz is removed first.
     const auto folded = playerOf(73, 48000.0, { { 0, -2500.0 } }).play(sine(500.0, 48000.0, 48000, 0.5));
     EXPECT_LT(rmsDb(std::span(folded).subspan(24000)), -30.0);
 }
@@ -145,7 +145,7 @@ TEST(Room, KeepsItsTailWhenFrozen) {
         for (int i = 0; i < 20; ++i) player.play(silence);
         EXPECT_NEAR(rmsDb(player.play(silence)), frozen, 2.0) << rate;  // the echoes beat
         EXPECT_GT(frozen, -40.0) << rate;
-        EXPECT_NEAR(rmsDb(player.play(tone)), frozen, 2.0) << rate;  // nothing new comes in
+        EXPECT_NEAR(rmsDb(player.play(tone)), frozen, 2.0) << rate;  // nothing new enters
         Settings(*findModule(72)).set(player, mode, 0.0);
         for (int i = 0; i < 10; ++i) player.play(silence);
         EXPECT_LT(rmsDb(player.play(silence)), -100.0) << rate;
@@ -174,7 +174,7 @@ TEST(PlateRoom, AnswersAfterItsPreDelayWithTheReflectionsAskedFor) {
     for (std::size_t i = 0; i < narrow[0].size(); ++i) ASSERT_NEAR(narrow[0][i], narrow[1][i], 1e-6);
 }
 
-// The switch that empties the room may have been left on by whoever saved the preset.
+// The switch that empties the room may have been left on when the preset was saved.
 TEST(PlateRoom, FreezesWhatSoundsAfterALoad) {
     enum { dry, early, freeze = 18, flush };
     double levels[2];
@@ -228,8 +228,8 @@ TEST(AllPassPhaser, CutsWhereItsStagesTurnTheSoundRound) {
         }
 }
 
-// Its saturation makes an offset, which the loop held for ever, or it howled.
-TEST(AllPassPhaser, FallsSilentBehindTheSound) {
+// Its saturation makes an offset, which the loop must not hold for ever. Nor may it howl.
+TEST(AllPassPhaser, FallsSilentAfterTheSound) {
     enum { feedback = 2, stages, source = 6 };
     for (double rate : sampleRates)
         for (const auto& [loop, count, tap] :
@@ -304,7 +304,7 @@ TEST(CircuitPhaser, SweepsAlikeAtEveryRate) {
 }
 
 TEST(Freezes, HoldWhatTheyCaught) {
-    // A minute later the chord has its pitch and its level, whatever comes in meanwhile.
+    // A minute later the chord has its pitch and its level, whatever the input is meanwhile.
     for (int type : { 89, 90 })
         for (double rate : sampleRates) {
             enum { freeze, dryMode = 10 };

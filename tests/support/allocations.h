@@ -5,7 +5,7 @@
 
 namespace tovex {
 
-/// How often this thread has asked for memory. Builds with a sanitizer, which brings its own allocator, always say 0.
+/// How often this thread has asked for memory. Always 0 in builds with a sanitizer, which has its own allocator.
 std::int64_t allocationsOfThisThread() noexcept;
 
 /// How often `work` asked for memory.

@@ -1,4 +1,4 @@
-// Writing stops half way, as on a full disk: no file of this program can grow beyond a limit while this lives.
+// Writing stops halfway, as on a full disk: no file of this program can grow beyond a limit while this lives.
 #pragma once
 
 #ifndef _WIN32
@@ -24,7 +24,7 @@ public:
 
 private:
     rlimit before{};
-    void (*const handlerBefore)(int) = std::signal(SIGXFSZ, SIG_IGN);  // else the system ends the program
+    void (*const handlerBefore)(int) = std::signal(SIGXFSZ, SIG_IGN);  // otherwise the system ends the program
 };
 
 }  // namespace tovex::test

@@ -1,4 +1,4 @@
-// A hand in the shape browser: it sees what is shown, clicks and drags.
+// A simulated user of the shape browser: it finds what is shown, clicks and drags.
 #pragma once
 
 #include "gui/shape_editor/library/shape_browser.h"
@@ -12,7 +12,7 @@ struct LibraryHand {
     using Tile = LibraryTile;
     KELO_SG_EDITOR_LOAD& browser;
 
-    /// As they are read.
+    /// In reading order.
     std::vector<Tile*> tiles(bool areSets) const {
         std::vector<Tile*> found;
         for (juce::Component* const child : browser.getChildren())

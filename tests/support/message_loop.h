@@ -1,4 +1,4 @@
-// Lets messages, timers and posted commands of the window happen, without a display.
+// Runs the window's messages, timers and posted commands, without a display.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -21,8 +21,8 @@ inline bool pumpUntil(const std::function<bool()>& condition) {
     return true;
 }
 
-/// All that is waiting now, and what it leads to: a widget tells its panel, which tells the window. Some systems
-/// deliver only one of these steps at a time. Timers don't fall due in it.
+/// Delivers all waiting messages and those that follow from them: a widget notifies its panel, which notifies the
+/// window. Some systems deliver only one of these steps at a time. Timers don't fire meanwhile.
 inline void pumpMessages() {
     for (int step = 0; step < 3; ++step) {
         bool arrived = false;

@@ -82,7 +82,7 @@ public:
                               [&](const auto& each) { return each->sg == &generator; });
     }
 
-    /// Plays blocks of `blockSize` in slices of at most 64, as the plug-in does, and shows each slice to `visit`.
+    /// Plays blocks of `blockSize` in slices of at most 64, as the plug-in does, and calls `visit` for each slice.
     template <typename Visit>
     void play(int samples, int blockSize, Visit&& visit) {
         const double start = song.ppq;

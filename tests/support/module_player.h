@@ -27,7 +27,7 @@ public:
     ModulePlayer(Make makeModule, double sampleRate) : module(makeModule(host)) {
         module->reset(sampleRate, 64, latency);
     }
-    /// The module behind an effect type.
+    /// The module of an effect type.
     ModulePlayer(int type, double sampleRate) : ModulePlayer(kqv::pi::findModule(type)->make, sampleRate) {
         descriptor = kqv::pi::findModule(type)->describe();
     }

@@ -1,4 +1,4 @@
-// Answers the window's questions as a test has prepared it, with a message between question and answer as in real life.
+// Answers the window's questions as prepared by a test, with a message between question and answer as in real life.
 #pragma once
 
 #include "gui/window/popup_menu.h"

@@ -1,5 +1,5 @@
-// For tests that let chance play. Each normally plays a little and always the same; TOVEX_STEPS asks for a long run,
-// a million steps before a release, and TOVEX_SEED for the way that a failure has named.
+// For tests that play at random. Normally each run is short and always the same; TOVEX_STEPS sets a longer one, a
+// million steps before a release, and TOVEX_SEED repeats the run that a failure has named.
 #pragma once
 
 #include "engine/shapes/editable_shape.h"
@@ -11,7 +11,7 @@
 
 namespace tovex::test {
 
-/// Seeds to play with, so many steps each.
+/// The seeds to play, and the number of steps for each.
 struct SeedRange {
     unsigned first, end;
 };
@@ -26,7 +26,7 @@ inline SeedRange seedsFor(int stepsOfSeed, unsigned usualCount) {
     return { first, first + std::max(1u, static_cast<unsigned>(steps / static_cast<unsigned long>(stepsOfSeed))) };
 }
 
-/// What keeps a curve from being played, or nothing.
+/// Why a curve can't be played, or nothing.
 inline std::string faultOf(const KELO_SHAPE& shape) {
     if (shape.segments.empty()) return "no segment";
     if (shape.segments.front().x1 != 0.0f || shape.segments.back().x2 != 1.0f) return "doesn't fill the cycle";

@@ -1,5 +1,5 @@
-// What a player of slices gives an effect besides its controls: the song's position, triggers, and room for its
-// answers.
+// What a player of slices passes to an effect besides its controls: the song's position, triggers, and room for its
+// results.
 #pragma once
 
 #include "engine/effects/effect_object.h"
@@ -21,7 +21,7 @@ public:
 protected:
     float dry[2][maxSliceSamples];  // the plug-in's own input, as an effect has left it
 
-    /// A slice to be processed in place. The plug-in's own input is what the effect gets.
+    /// A slice to be processed in place. The plug-in's own input is the effect's input.
     SliceAudio slice(float* left, float* right, int n) noexcept {
         std::copy_n(left, n, dry[0]);
         std::copy_n(right, n, dry[1]);

@@ -1,5 +1,6 @@
 // A window without a display, and the mouse over it. JUCE turns what the mouse does into the events of components, with
-// their order and their counts of clicks: a test that calls mouseDown() itself only knows what it expects of them.
+// their order and their counts of clicks: a test that calls mouseDown() itself only repeats its own assumptions about
+// them.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -50,7 +51,7 @@ public:
     void wheel(float way) {
         getPeer()->handleMouseWheel(mouse, place, timeMs += stepMs, { 0.0f, way, false, false, false });
     }
-    /// As long as no click belongs to the ones before.
+    /// Waits long enough for the next click not to count as part of a double-click.
     void rest() { timeMs += 2 * juce::MouseEvent::getDoubleClickTimeout(); }
 
 private:
@@ -85,7 +86,7 @@ private:
     private:
         void textInputRequired(juce::Point<int>, juce::TextInputTarget&) override {}
     };
-    /// Showing another one needs a display.
+    /// Showing any other cursor needs a display.
     struct OneCursor : juce::LookAndFeel_V4 {
         juce::MouseCursor getMouseCursorFor(juce::Component&) override { return juce::MouseCursor::NormalCursor; }
     };

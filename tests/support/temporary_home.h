@@ -1,4 +1,4 @@
-// Gives a program a home folder of its own, which is gone when it ends. Effects record to the desktop, so every program
+// Gives a program its own home folder, which is deleted when it ends. Effects record to the desktop, so every program
 // that plays them without a listener includes this.
 #pragma once
 

@@ -41,7 +41,7 @@ inline double levelDb(std::span<const float> samples, double frequencyHz, double
     return toDb(std::abs(toneAt(samples, frequencyHz, sampleRate)));
 }
 
-/// The exact frequency of a tone near `hz`, from the way its phase turns between the signal's halves.
+/// The exact frequency of a tone near `hz`, from how far its phase turns between the signal's halves.
 inline double pitchNear(std::span<const float> samples, double hz, double sampleRate) {
     const auto half = samples.size() / 2;
     const double turn =

@@ -1,4 +1,4 @@
-// What a panel needs around it, and a mouse made by hand.
+// What a panel needs around it, and simulated mouse events.
 #pragma once
 
 #include "gui/widgets/help_lines.h"
@@ -9,7 +9,7 @@
 
 namespace tovex::test {
 
-/// The parent of a widget: it writes down what it is told.
+/// The parent of a widget: it records the messages that it receives.
 struct Listener : juce::Component, HelpLineOwner {
     Listener() { setVisible(true); }
     void handleCommandMessage(int command) override { heard.push_back(command); }

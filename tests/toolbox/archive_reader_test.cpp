@@ -63,7 +63,7 @@ TEST(ArchiveReader, ReadsOldNamesAndKnowsLinks) {
     EXPECT_FALSE(ArchiveReader(data).entries().at(0).isPlainFile);
 }
 
-// However small an archive is and whatever its directory says of the size.
+// However small an archive is, and whatever sizes its directory claims.
 TEST(ArchiveReader, StopsAtItsLimits) {
     const std::string zeroes(100000, '\0');
     const auto data = archiveOf({ { "a", zeroes }, { "b", zeroes }, { "c", "small" } });

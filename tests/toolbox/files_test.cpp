@@ -37,7 +37,7 @@ protected:
 };
 
 TEST_F(Files, ReplacesWholeAndLeavesNothingBeside) {
-    // The file beside must not need a longer name than the target.
+    // The temporary file must not need a longer name than the target.
     const auto target = folder.getChildFile(juce::String::repeatedString(juce::String::fromUTF8("é"), 125) + ".txt");
     ASSERT_TRUE(replaceFile(target, juce::String("a long first text")));
     ASSERT_TRUE(replaceFile(target, juce::String("short")));
@@ -74,7 +74,7 @@ TEST_F(Files, AReaderDoesntHoldUpTheNextVersion) {  // Windows refuses to replac
 }
 
 #ifndef _WIN32
-// A host that opened them would never come back.
+// A host that opened them would hang.
 TEST_F(Files, ReadsNothingThatHasNoEnd) {
     const auto pipe = folder.getChildFile("INIT.txt"), device = folder.getChildFile("OFF.txt"),
                text = folder.getChildFile("ON.txt");
@@ -205,7 +205,7 @@ TEST_F(Files, AFoldersNameIsNeverACommand) {
     const auto opened = folder.getChildFile("opened"), opener = folder.getChildFile("xdg-open"),
                trap = folder.getChildFile("a$(touch trapped)'\"; x");
     ASSERT_TRUE(trap.createDirectory().wasOk());
-    // The rename makes the answer appear whole.
+    // The rename makes the answer appear complete.
     const auto answer = opened.getFullPathName();
     ASSERT_TRUE(replaceFile(opener, "#!/bin/sh\nprintf %s \"$1\" > \"" + answer + ".new\"\nmv \"" + answer +
                                         ".new\" \"" + answer + "\"\n"));
@@ -222,7 +222,7 @@ TEST_F(Files, AFoldersNameIsNeverACommand) {
 }
 #endif
 
-TEST(Notices, WaitInOrderAndAreSaidOnce) {
+TEST(Notices, WaitInOrderAndAppearOnce) {
     EXPECT_EQ(takeNotice(), std::nullopt);
     for (const char* text : { "first", "second", "first" }) addNotice("Title", text);
     EXPECT_EQ(takeNotice(), (Notice{ "Title", "first" }));

@@ -18,7 +18,7 @@ TEST(Quantize, FindsTheNearestStepForAnyInput) {
         int steps, step;
     };
     constexpr Case cases[] = {
-        { 0.0f, 5, 0 },    { 1.0f, 5, 4 },  { 0.125f, 5, 1 },  // halfway goes up
+        { 0.0f, 5, 0 },    { 1.0f, 5, 4 },  { 0.125f, 5, 1 },  // halfway rounds up
         { 0.1249f, 5, 0 }, { 7.0f, 5, 4 },  { -1.0f, 5, 0 },   { nan, 5, 0 },    { infinite, 5, 4 }, { 0.7f, 1, 0 },
         { 0.7f, 0, 0 },    { 0.7f, -3, 0 }, { 0.5f, 100, 49 }, { 0.5f, 30, 14 },  // the half step, rounded to single
                                                                                   // precision, ends just below the edge

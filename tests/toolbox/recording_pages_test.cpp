@@ -27,7 +27,7 @@ TEST(RecordingPages, HaveTheirMemoryAheadOfTheSoundButNotAllOfIt) {
     EXPECT_EQ(backedBytes(pages.get(), samples), 0u);
     for (const std::size_t place : { std::size_t{ 0 }, samples / 2 }) {
         pages.reach(place);
-        std::fill_n(pages.get() + place, 64, 1.0f);  // as the memory comes
+        std::fill_n(pages.get() + place, 64, 1.0f);  // while the memory is being provided
         for (int i = 0; i < 1000 && backedBytes(pages.get() + place, aheadBytes / sizeof(float)) < aheadBytes; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         EXPECT_EQ(backedBytes(pages.get() + place, aheadBytes / sizeof(float)), aheadBytes);
@@ -36,10 +36,11 @@ TEST(RecordingPages, HaveTheirMemoryAheadOfTheSoundButNotAllOfIt) {
             EXPECT_EQ(backedBytes(pages.get(), samples), aheadBytes);
         }
     }
-    pages.reach(samples - 64);  // nothing lies behind the end
+    pages.reach(samples - 64);  // there is nothing beyond the end
 }
 
-// Forty recorders end a take and begin the next one: what they need is there, and what they leave serves again.
+// Forty recorders end a take and begin the next one: the memory that they need is ready, and what they release is
+// reused.
 TEST(SparePages, AreReadyAgainAndAgain) {
     constexpr std::size_t samples = std::size_t{ 1 } << 20;
     std::vector<SparePages> spares;

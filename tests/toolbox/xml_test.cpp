@@ -34,8 +34,8 @@ TEST(Xml, ReadsBackWhatItWrote) {
 }
 
 TEST(Xml, RefusesWhatCouldEndTheProcess) {
-    // The parser calls itself for every level, so each of these would take the stack with it, or memory without end, if
-    // it got there. Most hide their levels from whoever counts brackets.
+    // The parser calls itself for every level, so each of these would overflow the stack or take endless memory if it
+    // reached the parser. Most hide their levels from code that counts brackets.
     constexpr int many = 300000;
     std::string newNames;
     for (int i = 0; i < many; ++i) newNames += "<S" + std::to_string(i) + "/>";
