@@ -1,4 +1,4 @@
-// The whole instrument: what a block costs besides its effects, and how long an edit keeps the engine.
+// The whole instrument: what a block costs besides its effects, and how long an edit occupies the engine.
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/effects/engine_fx.h"
 #include "resources/embedded.h"
@@ -90,7 +90,7 @@ void growTo(Engine_FX_Chain& chain, std::size_t generators) {
     chain.Rebuild_FX_and_send_to_GUI(false);
 }
 
-/// `longest_stop_us` is what a block would have to wait at most.
+/// `longest_stop_us` is the longest time that a block would have to wait.
 void rebuildAfterAnEdit(benchmark::State& state) {
     LoadedInstrument instrument;
     growTo(instrument.chain, static_cast<std::size_t>(state.range(0)));

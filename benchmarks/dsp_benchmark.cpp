@@ -28,7 +28,7 @@ std::vector<float> noise(int length) {
     return samples;
 }
 
-/// One channel of a half-band filter, written as the formula stands.
+/// One channel of a half-band filter, written exactly like the formula.
 template <int coefCount>
 struct PlainHalfband {
     std::array<double, coefCount> coefs;

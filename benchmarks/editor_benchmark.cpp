@@ -1,5 +1,5 @@
-// What an open window costs the sound, and how long its edits take to be heard. Played in real time, since reports are
-// paced by the clock.
+// What an open window costs the sound, and how long its edits take to become audible. Played in real time, since
+// reports are paced by the clock.
 
 #include "engine/chain/messages/shape_messages.h"
 #include "plugin/plugin_processor.h"

@@ -13,7 +13,7 @@ namespace {
 
 enum class Controls { off, atRest, moving, modulated };
 
-/// A curve as players draw it, for Distortion, which bends the sound along the one that feeds it.
+/// A curve like those that players draw, for Distortion, which shapes the sound with the curve that feeds it.
 void draw(SG& generator) {
     const auto height = [](int i) { return 0.5f + 0.5f * std::sin(0.4f * static_cast<float>(i)); };
     auto& segments = generator.SG_LFO_SHAPE_MORPHED.segments;
@@ -48,7 +48,7 @@ void playSlice(benchmark::State& state, int type, Controls controls, bool isFine
     constexpr int ringMod = 7, modulation = 5;
     if (type == ringMod) player.set(modulation, 1.0f / 6.0f);  // its initial mode has no oscillator
     constexpr int filter = 1, filterType = 2;
-    if (type == filter) player.set(filterType, 0.0f);  // the ladder has a row of its own
+    if (type == filter) player.set(filterType, 0.0f);  // the ladder has its own row
 
     std::minstd_rand random(1);
     std::uniform_real_distribution<float> noise(-0.5f, 0.5f);

@@ -1,5 +1,5 @@
-// Ten minutes in the hands of a restless host. A steady tone plays while something happens again and again; `click_dB`
-// is the sharpest corner in what comes out, and belongs beside the same figure of the tone that nobody disturbs.
+// Ten minutes in a restless host. A steady tone plays while something happens again and again; `click_dB` is the
+// sharpest corner in the output, to be compared with the same figure of the undisturbed tone.
 
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/dsp/toolbox/paths.h"
@@ -34,8 +34,8 @@ struct Corner {
     int sample = 0;
 };
 
-/// The third difference all but removes the tone (-93 dB) and keeps a step whole. The first second, in which a new
-/// plug-in fades in, doesn't count.
+/// The third difference almost removes the tone (-93 dB) and keeps the full height of a step. The first second, in
+/// which a new plug-in fades in, doesn't count.
 Corner sharpestCorner(const juce::AudioBuffer<float>& sound) {
     Corner sharpest;
     for (int channel = 0; channel < sound.getNumChannels(); ++channel) {
@@ -53,7 +53,7 @@ void choosePreset(KELOAudioProcessor& plugin, const juce::File& file) {
     (void)plugin.ring_gui_to_engine.push(record);
 }
 
-/// What `act` does, every so many seconds.
+/// Runs `act` at regular intervals.
 template <typename Act>
 auto every(double interval, Act act) {
     return [interval, act, next = 1.0, count = 0](double now) mutable {

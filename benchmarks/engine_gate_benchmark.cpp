@@ -1,5 +1,5 @@
-// Blocks that a visitor costs. In real time there should be none: a visitor comes right
-// behind a block and is gone before the next.
+// How many blocks a visitor costs. In real time there should be none: a visitor enters right after a block and leaves
+// before the next.
 #include "plugin/engine_gate.h"
 
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
 // The grid editor: what its frames cost the thread that also draws the host, and how long a curve takes from the mouse
-// to the ear.
+// to the sound.
 
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/shape_messages.h"
@@ -66,7 +66,7 @@ struct GridScreen {
     KELO_SG_EDITOR_WAVLOOM_SCREEN screen{ rig.context };
 };
 
-/// All frames of a change at 1000 x 600 pixels; of change 0, while the mouse walks. A frame lasts 16.7 ms.
+/// All frames of a change at 1000 x 600 pixels; with change 0, those while the mouse moves. A frame lasts 16.7 ms.
 void gridFrames(benchmark::State& state) {
     const int change = static_cast<int>(state.range(0)), level = static_cast<int>(state.range(1));
     constexpr const char* changes[] = { "the mouse walks",   "begins", "to the variations",    "to the morphs",
@@ -105,7 +105,7 @@ BENCHMARK(gridFrames)
     ->Iterations(3)
     ->Unit(benchmark::kMillisecond);
 
-/// While the window is being resized, each frame makes the honeycomb anew.
+/// While the window is being resized, each frame rebuilds the honeycomb.
 void gridNewSize(benchmark::State& state) {
     GridScreen grid(0);
     grid.paint();
@@ -120,7 +120,7 @@ BENCHMARK(gridNewSize)->Unit(benchmark::kMillisecond);
 
 // ------------------------------------------------------------------------------------------------ from mouse to ear
 
-/// The mouse crosses some cells and rests on one. How long until a block begins that plays its curve?
+/// The mouse crosses some cells and stops on one. How long until a block starts that plays its curve?
 void restingMouse(benchmark::State& state) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     if (juce::Desktop::getInstance().getDisplays().getPrimaryDisplay() == nullptr)

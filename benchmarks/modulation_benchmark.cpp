@@ -6,7 +6,7 @@
 namespace tovex {
 namespace {
 
-/// The generators of the instrument: level, index, level and index of what feeds the main input, kind of curve.
+/// The generators of the instrument: level, index, level and index of the generator at the main input, kind of curve.
 enum Curve { plain, lfo, ramp, bend, steps };
 struct Generator {
     int level, index, fromLevel, fromIndex;
@@ -45,7 +45,8 @@ void setCurve(SG& generator, Curve curve) {
     ModulationRig::setShape(generator, segments);
 }
 
-/// As many instruments side by side as have `parameters`, with `extraLfos` more, each of which moves a parameter.
+/// As many instruments side by side as it takes to have this many `parameters`, and `extraLfos` more, each of which
+/// moves a parameter.
 void buildInstrument(ModulationRig& rig, int parameters, int extraLfos) {
     for (int copy = 0; copy * parameterCount < parameters; ++copy) {
         const int base = copy * 26;
@@ -76,7 +77,7 @@ void buildInstrument(ModulationRig& rig, int parameters, int extraLfos) {
         rig.addParameter(&sg);
     }
     rig.build();
-    rig.play(64 * 1000);  // everything that rests has gone to sleep
+    rig.play(64 * 1000);  // everything that doesn't move has gone to sleep
 }
 
 void reportSlices(benchmark::State& state, ModulationRig& rig) {
@@ -94,7 +95,7 @@ void restingInstrument(benchmark::State& state) {
     reportSlices(state, rig);
 }
 
-void playingInstrument(benchmark::State& state) {  // four LFOs of its own
+void playingInstrument(benchmark::State& state) {  // with its own four LFOs
     ModulationRig rig;
     buildInstrument(rig, parameterCount, static_cast<int>(state.range(0)) - 4);
     reportSlices(state, rig);

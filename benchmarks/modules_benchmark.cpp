@@ -23,7 +23,7 @@ void play(benchmark::State& state, const ModuleRow& module, Controls controls) {
     const auto setAll = [&](float position) {
         for (int i = 0; i < parameterCount; ++i) player.set(i, position);
     };
-    if (controls != Controls::initial) setAll(0.7f);  // choices stand near their end, as oversampling does
+    if (controls != Controls::initial) setAll(0.7f);  // choices are near their end, and so is oversampling
 
     float in[64], out[2][64];
     for (int i = 0; i < 64; ++i) in[i] = 0.5f * std::sin(0.1f * static_cast<float>(i));

@@ -1,5 +1,5 @@
-// Prints what everything costs as a page to read: first the ten figures that a musician feels, then all others.
-// It takes the options of the benchmark library; with --benchmark_filter=WORDS it prints what fits, and nothing else.
+// Prints what everything costs as a page to read: first the ten figures that a musician feels, then all others. It
+// takes the options of the benchmark library; with --benchmark_filter=WORDS it prints only what matches.
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
-// The whole plug-in with its instrument: what a musician's machine feels. 100 % is one core. On a
-// virtual machine one block in a hundred thousand looks far worse than it is: there, fixed
-// arithmetic shows the same peaks of half a millisecond.
+// The whole plug-in with its instrument: the load on a musician's machine. 100 % is one core. On a virtual machine one
+// block in a hundred thousand looks far worse than it is: there, fixed arithmetic shows the same peaks of half a
+// millisecond.
 
 #include "engine/effects/engine_fx.h"
 #include "plugin/plugin_processor.h"
@@ -60,9 +60,9 @@ BENCHMARK(playWithEverythingMoving)
     ->Iterations(rounds)
     ->Unit(benchmark::kMillisecond);
 
-/// A project with many instances: each plays its block in turn, and the others have meanwhile taken the caches.
+/// A project with many instances: each plays its block in turn, after the others have filled the caches.
 void playInstances(benchmark::State& state) {
-    constexpr int block = 64, blocksOfStart = 750;  // a second: a new instance melts into its sound
+    constexpr int block = 64, blocksOfStart = 750;  // a second: a new instance fades in
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     std::vector<std::unique_ptr<KELOAudioProcessor>> instances;
     for (int i = 0; i < state.range(0); ++i) {
@@ -89,8 +89,7 @@ void playInstances(benchmark::State& state) {
 }
 BENCHMARK(playInstances)->ArgName("instances")->Arg(1)->Arg(128)->Arg(256)->Unit(benchmark::kMicrosecond);
 
-/// What the host's blocks cost before anything sounds: a slice of 64 samples through
-/// an instrument without slots and shapes.
+/// What the host's blocks cost without any sound: a slice of 64 samples through an instrument without slots and shapes.
 void frameAroundTheChain(benchmark::State& state) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     KELOAudioProcessor plugin;

@@ -1,4 +1,4 @@
-// How long the player waits for the library. 0.3 s feels like opening a drawer, a second like fetching it.
+// How long the player waits for the library. 0.3 s feels immediate, a second feels like waiting.
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/shapes/shape_files.h"
 #include "gui/shape_editor/shape_editor.h"

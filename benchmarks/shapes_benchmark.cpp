@@ -23,7 +23,7 @@ KELO_SHAPE_Store wave(int count) {
     return shape;
 }
 
-/// One generator after the other, as a slice asks them: nothing is remembered from the last value.
+/// One generator after the other, as in a slice: nothing is cached from the last value.
 void aValueOfEachOfManyCurves(benchmark::State& state) {
     std::vector<KELO_SHAPE_Store> shapes;
     for (int i = 0; i < 100; ++i) shapes.push_back(wave(8 + i % 5));

@@ -1,5 +1,5 @@
-// What an open window costs: to open, to keep open, and to keep up to date. Those that need a display say so and are
-// skipped without one.
+// What a window costs: to open, to keep open, and to keep up to date. Benchmarks that need a display are skipped
+// without one, with a message.
 
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/dsp/toolbox/files.h"
@@ -102,7 +102,7 @@ BENCHMARK(openingAWindow)
 
 // ------------------------------------------------------------------------------------------------ keeping it open
 
-/// Shares of a core in percent, for the whole process but the sound itself.
+/// Percent of a core, for the whole process except the sound itself.
 void openWindowForSeconds(benchmark::State& state) {
     constexpr const char* windows[] = { "an empty one of JUCE's", "ours, the host rests", "a song plays",
                                         "and all shapes and rings move" };
@@ -124,7 +124,7 @@ void openWindowForSeconds(benchmark::State& state) {
     if (state.range(0) > 1) song = std::make_unique<Song>(plugin, state.range(0) > 2);
     const auto runFor = [](double seconds) {
         const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;
-        juce::Timer::callAfterDelay(static_cast<int>(1000.0 * seconds), [] {});  // wakes the loop for the last time
+        juce::Timer::callAfterDelay(static_cast<int>(1000.0 * seconds), [] {});  // wakes the loop one last time
         while (juce::Time::getMillisecondCounterHiRes() < end) juce::dispatchNextMessageOnSystemQueue(false);
     };
     const auto spent = [&] {
@@ -146,7 +146,7 @@ BENCHMARK(openWindowForSeconds)
     ->Unit(benchmark::kSecond)
     ->UseRealTime();
 
-/// All that a second of the moving instrument reports, read and handed on, without the drawing.
+/// All reports from a second of the moving instrument, read and passed on, without the drawing.
 void reportsOfASecond(benchmark::State& state) {
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
     KELOAudioProcessor plugin;
@@ -183,7 +183,7 @@ BENCHMARK(reportsOfASecond)->Iterations(5)->Unit(benchmark::kMillisecond)->UseMa
 
 // ------------------------------------------------------------------------------------------------ the preset strip
 
-/// A home with so many presets of the usual size.
+/// A home folder with this many presets of the usual size.
 class PresetHome {
 public:
     explicit PresetHome(int count) : home(juce::File::createTempFile("presets")) {
@@ -223,7 +223,7 @@ struct Strip {
     KELO_GUI_PRESET panel{ rig.context };
 };
 
-/// The picture at 1 or 2 pixels a point: all of it, or the LOCK button alone.
+/// The picture at 1 or 2 pixels per point: all of it, or only the LOCK button.
 void drawStrip(benchmark::State& state, juce::Rectangle<int> part) {
     Strip strip;
     const float density = static_cast<float>(state.range(0));
@@ -242,7 +242,7 @@ BENCHMARK_CAPTURE(drawStrip, aButton, { 888, 0, 42, 42 })
     ->Arg(2)
     ->Unit(benchmark::kMicrosecond);
 
-/// From the list to the menu, as it is handed to the system.
+/// From the list to the menu, as it is passed to the system.
 void presetMenu(benchmark::State& state) {
     const PresetHome home(static_cast<int>(state.range(0)));
     PresetCacheManager cache;
@@ -281,7 +281,7 @@ void presetList(benchmark::State& state) {
 }
 BENCHMARK(presetList)->ArgName("scan")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
-/// A pack of 1,000 presets that are all there already, so that nothing is written.
+/// A pack of 1,000 presets that all exist already, so that nothing is written.
 void presetPack(benchmark::State& state) {
     const PresetHome home(1000);
     juce::StringArray names;

@@ -1,5 +1,5 @@
-# JUCE compiled once. The modules are linked PRIVATE, so that their sources are built here and nowhere else; whoever links
-# juce_modules gets the include paths and the definitions that the modules were built with.
+# JUCE compiled once. The modules are linked PRIVATE, so that their sources are built here and nowhere else; a target
+# that links juce_modules gets the include paths and definitions that the modules were built with.
 find_package(JUCE CONFIG REQUIRED)
 
 add_library(juce_modules STATIC)
@@ -14,10 +14,10 @@ target_compile_definitions(juce_modules
     JUCE_REPORT_APP_USAGE=0 JUCE_GLOBAL_MODULE_SETTINGS_INCLUDED=1
   INTERFACE $<TARGET_PROPERTY:juce_modules,COMPILE_DEFINITIONS>)
 target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_modules,INCLUDE_DIRECTORIES>)
-if(TOVEX_SANITIZE MATCHES thread)  # it has to see how JUCE's threads begin and end
+if(TOVEX_SANITIZE MATCHES thread)  # the sanitizer has to see how JUCE's threads start and end
   target_compile_options(juce_modules PRIVATE -fsanitize=thread)
 endif()
-if(CMAKE_SYSTEM_NAME STREQUAL "Linux" OR MINGW)  # Debian's JUCE comes without its own copies
+if(CMAKE_SYSTEM_NAME STREQUAL "Linux" OR MINGW)  # Debian's JUCE doesn't include its own copies
   find_package(PNG REQUIRED)
   find_package(JPEG REQUIRED)
   find_package(ZLIB REQUIRED)

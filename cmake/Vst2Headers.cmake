@@ -1,5 +1,6 @@
-# VST2 from the free headers (Debian: fst-dev), under the name that JUCE looks for. Where they don't know a message's number
-# they make one up, which no host or plug-in understands. These are the real ones of the messages that we need.
+# VST2 from the free headers (Debian: fst-dev), under the name that JUCE looks for. For messages whose numbers they
+# don't know, they invent some that no host or plug-in understands. These are the real numbers of the messages that we
+# need.
 find_path(FST_HEADERS pluginterfaces/fst/aeffect.h)
 if(NOT FST_HEADERS)
   message(STATUS "No free VST2 headers (Debian: fst-dev): the VST2 plug-in is left out")

@@ -1,5 +1,5 @@
-# What our own targets are compiled with. JUCE isn't ours: it builds the same with every preset, so that a sanitizer build
-# takes seconds more and not ten minutes.
+# What our own targets are compiled with. JUCE isn't ours: it builds the same with every preset, so that a sanitizer
+# build takes a few seconds longer and not ten minutes.
 set(TOVEX_SANITIZE "" CACHE STRING "Sanitizers for our own code, such as address,undefined")
 
 # Our own code compiles without a warning. Exact comparisons and NaN rules decide behaviour, so no option may relax the
@@ -17,9 +17,9 @@ function(tovex_warnings target)
   endif()
 endfunction()
 
-# Reading the framework's headers takes most of a file's compile time, so they are read once for all libraries that stand
-# on them. Programs are compiled with other flags and have their own. CMAKE_DISABLE_PRECOMPILE_HEADERS=ON builds without,
-# which tells whether each file still names what it needs.
+# Reading the framework's headers takes most of a file's compile time, so they are precompiled once for all libraries
+# that use them. Programs are compiled with other flags and have their own. CMAKE_DISABLE_PRECOMPILE_HEADERS=ON builds
+# without them, which shows whether each file still includes what it needs.
 function(tovex_shares_headers target from)
   target_precompile_headers(${target} REUSE_FROM ${from})
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
