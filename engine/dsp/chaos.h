@@ -7,8 +7,8 @@
 
 namespace kqv::dsp::shape {
 
-/// Pulls the signal towards full level. Driven above twice that level it breaks into an oscillation of its own, until
-/// the input falls below it.
+/// Pulls the signal towards full level. Driven above twice that level it starts to oscillate by itself, until the input
+/// falls below it.
 class DistAttract {
 public:
     void set_sample_freq(float sample_freq) noexcept;

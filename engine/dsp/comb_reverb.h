@@ -104,7 +104,7 @@ public:
     void set_wet(float gain) noexcept { set(wet, gain); }
     void set_dry(float gain) noexcept { set(dry, gain); }
     void set_width(float share) noexcept { set(width, share); }
-    /// Keeps the tail as it is, for ever, and lets nothing new in.
+    /// Keeps the tail unchanged for ever, and lets nothing new in.
     void set_freeze(bool isOn) noexcept {
         isFrozen = isOn;
         update();

@@ -17,7 +17,7 @@ public:
     /// Delay times are in seconds; an owner that counts in samples sets the rate to 1.
     void set_sample_freq(double sample_freq) noexcept { sampleRate = sample_freq; }
     void set_max_delay_time(double delay) noexcept { maxDelay = delay; }
-    /// Samples that the ring holds beyond the longest delay, and samples repeated behind its end.
+    /// Samples that the ring holds beyond the longest delay, and samples repeated after its end.
     void set_margins(int extra_len, int post_margin) noexcept {
         extraLength = extra_len;
         margin = post_margin;

@@ -24,7 +24,7 @@ public:
     }
     /// The playing speed, 0.5 to 2. Within 0.001 of 1 the sound passes with the shortest delay.
     void set_rate(double rate) noexcept { speed = rate; }
-    /// How long one reader takes to hand over to the next. A running fade goes on at the new pace.
+    /// How long one reader takes to hand over to the next. A running fade continues at the new pace.
     void set_window(double seconds) noexcept { window = seconds; }
 
     /// Forgets the running fades. Clearing the lines is up to their owner.

@@ -100,7 +100,7 @@ public:
         reached[value] = Float4();
         clock.start(samples);
     }
-    /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
+    /// Called before each block of exactly `length` samples. A steady block is tuned from its first sample.
     void begin(int length, bool isSteady) noexcept {
         if (isSteady) clock.stop();
         isMoving = clock.isRunning();
@@ -161,7 +161,7 @@ public:
     }
     void clear_buffers() noexcept { band = low = {}; }
 
-    /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
+    /// Called before each block of exactly `length` samples. A steady block is tuned from its first sample.
     void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }
     Float4 process_sample(Float4 x) noexcept { return step(x, tuning.next()); }
     /// Left and right, in lanes 0 and 1 of each sample, pass the filter in these lanes and then the one in lanes 2 and
@@ -190,12 +190,12 @@ private:
 class BandLimits {
 public:
     /// The following samples glide there. A low-cut at 0 Hz takes nothing away, a high-cut at 0 Hz everything. `gap` 1
-    /// adds the two filters' outputs instead, which takes away what lies between corners that have passed each other,
-    /// and nothing when both are 0.
+    /// adds the two filters' outputs instead, which removes what is between corners that have passed each other, and
+    /// nothing when both are 0.
     void tune(double lowHz, double highHz, double sampleRate, double gap = 0.0) noexcept;
     void clear_buffers() noexcept { lowState = highState = {}; }
 
-    /// Comes before the samples of each block, of which there must be `length`. A steady one is tuned from the start.
+    /// Called before each block of exactly `length` samples. A steady block is tuned from its first sample.
     void begin(int length, bool isSteady) noexcept { tuning.begin(length, isSteady); }
     Float4 process_sample(Float4 x) noexcept {
         const auto& [lowShare, highShare, gap] = tuning.next();

@@ -61,7 +61,7 @@ public:
         if (newTarget != target) clock.start();
         target = newTarget;
     }
-    /// Once per block. A steady one stands at the target from its first sample.
+    /// Once per block. A steady block is at the target from its first sample.
     Ramp over(int blockLength, bool isSteady) noexcept {
         if (isSteady) clock.stop();
         if (!clock.isRunning()) return { value = target, 0.0f };
@@ -87,7 +87,7 @@ public:
         octavesPerSample = static_cast<float>(octaves / (seconds * sampleRate));
     }
     void to(float target) noexcept { wanted.to(target); }
-    /// Once per block. A steady one stands at the target from its first sample.
+    /// Once per block. A steady block is at the target from its first sample.
     Ramp over(int blockLength, bool isSteady) noexcept {
         const float samples = static_cast<float>(blockLength);
         const Ramp way = wanted.over(blockLength, isSteady);

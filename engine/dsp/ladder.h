@@ -1,5 +1,5 @@
-// A ladder of four saturating low-pass stages with feedback around them, for left and right at once. The loop has no
-// delay of its own: each sample's feedback is solved before the stages run, so that the resonance stays in tune.
+// A ladder of four saturating low-pass stages with feedback around them, for left and right at once. The loop adds no
+// delay: each sample's feedback is solved before the stages run, so that the resonance stays in tune.
 #pragma once
 
 #include "engine/dsp/simd.h"

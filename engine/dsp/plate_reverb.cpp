@@ -220,12 +220,12 @@ void ReverbDattorro::set_freeze(bool isOn) noexcept {
     isLoopFiltered = !isOn;
 }
 
-/// The lengths that `wanted` asks for. Phases run on.
+/// Applies the lengths in `wanted`. Phases run on.
 void ReverbDattorro::takeLengths() noexcept {
     current = wanted;
     for (Half& half : halves)
         for (TankDelay* delay : { &half.firstDelay, &half.secondDelay }) {
-            // The way back to the first half takes part of the last delay's time.
+            // The path back to the first half already provides part of the last delay.
             const int shorter = delay == &halves[1].secondDelay ? loopDelay : 0;
             delay->oldDelay = delay->line.get_delay();
             delay->line.set_delay(std::max(0, static_cast<int>(std::lround(delay->nominal * current.size)) - shorter));

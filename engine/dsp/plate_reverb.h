@@ -177,7 +177,7 @@ private:
         TankDelay firstDelay, secondDelay;
         SubsonicFilter subsonic;
         iir::BandLimits loopFilter;
-        // Behind the pick-ups:
+        // After the pick-ups:
         std::array<DelayAllPass, 4> diffusers;
         std::array<int, 7> taps{};
     };

@@ -170,7 +170,7 @@ void ResamplerFlt::clear_buffers() noexcept {
 ResamplerFlt::Voice ResamplerFlt::voiceFor(int pitch) const noexcept {
     // As far as the cycle can be halved exactly: positions couldn't be carried over to any other copy.
     pitch = std::clamp(pitch, -(30 << 16), ((sample->highestOctave() + 1) << 16) - 1);
-    // 2^31 steps of 2^-32: half a sample, which is what a voice of its own octave takes twice for each output sample.
+    // 2^31 steps of 2^-32 are half a sample: a copy at its own pitch advances that far twice per output sample.
     const auto halfStep = static_cast<std::int64_t>(std::exp2((pitch & 0xffff) / 65536.0) * 0x1p31);
     const int octave = pitch >> 16;
     Voice voice;

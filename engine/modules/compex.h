@@ -49,7 +49,7 @@ private:
     void update(Groups changed) noexcept override;
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
-    /// Keeps measuring. Otherwise the first notes after a rest would be far too loud.
+    /// Keeps measuring. Otherwise the first notes after a pause would be far too loud.
     void do_listen(const float* const* in, int n) noexcept override;
 
     void findPower(const float* const* in, int n, bool isSteady, float* powers) noexcept;

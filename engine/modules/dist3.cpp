@@ -241,7 +241,7 @@ void Dist3::do_listen(const float* const* in, int n) noexcept {
     const float gain = drive.over(n, true).value, back = makeup.over(n, true).value;
     way.over(n, true);
 
-    // A few samples tell how loud the output would be. They are unevenly spaced, so that no tone hides between them.
+    // A few samples show how loud the output would be. They are unevenly spaced, so that no tone hides between them.
     constexpr int places[] = { 0, 9, 17, 26, 35, 41, 50, 59 }, most = std::size(places);
     int count = 0;
     float output[2][most], bias[2][most], standing[2][most] = {};

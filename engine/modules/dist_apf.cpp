@@ -56,7 +56,7 @@ void DistApf::clear() noexcept {
 void DistApf::process(const Block& block) noexcept {
     if (block.isSteady) lastGain = gain;
 
-    // A path that starts takes over the other one's filter. The oversampler runs unheard until it has filled.
+    // A path that starts takes over the other one's filter. The oversampler runs silently until it has filled.
     if (isOversampling && modeFade == unheard) {
         oversampled.memory = plain.memory;
         oversampler.clear_buffers();

@@ -1,5 +1,5 @@
 // Plays pulses in place of the sound: one per cycle, two per cycle, one in two cycles and one in four, each with its
-// own wave. They can follow the sound's level as much as is wanted.
+// own wave. They can follow the sound's level to any degree.
 #pragma once
 
 #include "engine/dsp/filters.h"

@@ -38,8 +38,8 @@ public:
     static constexpr int maxVoices = 4, maxBlock = 64;
     static constexpr double longestSeconds = 0.08;
 
-    /// The voices' delays during a slice, in seconds. Each moves on by its own slope until the next sample, since that
-    /// one may be somewhere else after a fade.
+    /// The voices' delays during a slice, in seconds. Each moves on by its own slope until the next sample, whose delay
+    /// may be elsewhere after a fade.
     struct Voice {
         bool isHeard = false, isFading = false;
         float gain = 0.0f, gainStep = 0.0f;

@@ -51,7 +51,7 @@ struct StepRamp {
 struct SweepControl {
     static constexpr int waveform = 0, hold = 1, smooth = 2, chaos = 3, phaseDist = 4, phaseDistOffset = 5, sign = 6,
                          polarity = 7, variation1 = 8, variation2 = 9, phaseSet = 10, count = 11;
-    static constexpr int phaseGroup = 1;  // a moved phase moves the oscillator, everything else lets it run
+    static constexpr int phaseGroup = 1;  // only a changed phase moves the oscillator; otherwise it runs on
 };
 
 /// A module's own rows, followed by those of its oscillator.

@@ -9,7 +9,7 @@ namespace kqv::toolbox::txt {
 
 namespace unicode {
 
-/// What the text functions ask about a character. The tables behind it come from the Unicode Character Database.
+/// What the text functions need to know about a character. The tables are made from the Unicode Character Database.
 struct CharData {
     /// The upper-case form of the character when that is a single one, otherwise the character itself.
     static char32_t to_upper(char32_t character) noexcept;
