@@ -1,5 +1,5 @@
-// The Fourier transform of real samples, and its inverse, in steps that can be spread over several slices: a long one
-// would take up most of a slice.
+// The Fourier transform of real samples, and its inverse, in steps that can be spread over several slices: a long
+// transform would take up most of one.
 #pragma once
 
 #include <array>

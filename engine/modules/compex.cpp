@@ -29,8 +29,8 @@ constexpr ParamRow parameters[] = {
 
 constexpr ModuleIdentity identity{ "compex", "CompEx", "dyn:compressor\ndyn:gate/expander", parameters };
 
-/// The curve fades out between these levels, so that silence isn't raised: it has no effect below the first, its full
-/// effect above the second.
+/// Between these levels the curve fades in, so that silence isn't raised: no effect below the first, full effect above
+/// the second.
 constexpr float silence = -14.0f, quiet = -10.0f;
 
 }  // namespace

@@ -68,7 +68,7 @@ public:
 
 private:
     static constexpr int oversampling = 4;
-    /// The bias can follow the output, this many samples later.
+    /// How many samples later the bias follows the output.
     static constexpr int feedbackDelay = 16;
 
     /// How the wave is bent. Class B bends its halves separately and joins them again.

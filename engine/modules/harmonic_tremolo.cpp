@@ -20,7 +20,7 @@ constexpr ParamRow ownParameters[] = {
     { "Bass", "%", linear(-1.0, 1.0), 1.0, times(100.0, "%+6.1f"), 0, 0.01 },
     { "Treb\nTreble", "%", linear(-1.0, 1.0), -1.0, times(100.0, "%+6.1f"), 0, 0.01 },
     { "Cut\nCutoff\nCutoff freq\nCutoff frequency", "Hz", logarithmic(750.0, 3000.0), 1500.0, plain("%4.0f"), 0, 0.01 },
-    { "Gain Staturation\nGain Sat\nGSat", "%", linear(0.0, 1.0), 0.75, times(100.0, "%5.1f"), 0, 0.01 },
+    { "Gain Saturation\nGain Sat\nGSat", "%", linear(0.0, 1.0), 0.75, times(100.0, "%5.1f"), 0, 0.01 },
     { "Bias", "%", linear(-1.0, 1.0), 0.0, times(100.0, "%+6.1f"), 0, 0.01 },
     { "To\nTone", "%", linear(-1.0, 1.0), 0.0, times(100.0, "%+6.1f"), 0, 0.01 },
     { "St\nStereo", "%", linear(0.0, 1.0), 0.0, times(100.0, "%5.1f"), 0, 0.01 },

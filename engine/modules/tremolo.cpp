@@ -17,7 +17,7 @@ constexpr ParamRow parameters[] = {
     { "Speed\nSpd", "Hz", piecewise(tremoloSpeedPoints, 0.5, 50.0), 6.4, plain("%6.3f") },
     { "Amount\nAmt", "%", piecewise(tremoloAmountPoints, 0.0, 10.0), 0.3099689, percent("%6.1f"), 0, 0.01 },
     { "Waveform\nWF", "", choice("Sine\nSquare\nTriangle\nSaw Up\nSaw Down"), sine, chosenText() },
-    { "Gain Staturation\nGain Sat\nGSat", "%", linear(0.0, 1.0), 0.75, times(100.0, "%5.1f"), 0, 0.01 },
+    { "Gain Saturation\nGain Sat\nGSat", "%", linear(0.0, 1.0), 0.75, times(100.0, "%5.1f"), 0, 0.01 },
     { "Bias", "%", linear(-1.0, 1.0), 0.0, times(100.0, "%+6.1f"), 0, 0.01 },
 };
 
