@@ -16,12 +16,13 @@ std::uint32_t nowMs() noexcept {
     return std::max(1u, juce::Time::getMillisecondCounter());  // 0 means never
 }
 
-/// Presets hold no value for such a control and leave it alone: a recording goes on, whatever is chosen meanwhile.
+/// Presets hold no value for such a control and leave it alone: a recording continues, whichever preset is chosen
+/// meanwhile.
 bool isOutsidePresets(const SG* master) noexcept {
     return master != nullptr && master->settings.SG_VPG[KELO_VPG_PRESET] < 0;
 }
 
-/// What sounds is no longer the preset, though no mouse has touched it.
+/// The sound no longer matches the preset, though it wasn't edited in the window.
 void noticeMove(Engine_FX_Chain& chain, const SG* master) noexcept {
     if (chain.preset.PRESET_EDITED || master == nullptr || isOutsidePresets(master) ||
         isTheme(master->looks->SG_FINAL_LABEL))
@@ -73,7 +74,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
 }
 
 void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noexcept {
-    // The shape editor chooses shapes by a control that the host hears of only when the editor closes.
+    // The shape editor chooses shapes with a control that is reported to the host only when the editor closes.
     const KELO_HOST_PARAM* const held =
         editor.SG_EDITOR_ON && static_cast<std::size_t>(editor.MORPH_SOURCE) < host.HOST_PARAMS.size()
             ? host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)].get()
@@ -129,7 +130,7 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
     Clear_Buffer_After_Load_Preset();
 
     // An automation lane that is playing moves its control again at once, so the preset leaves it to the host. The
-    // clock alone doesn't tell: a bounce plays minutes in a second, and must give every preset the same controls.
+    // clock alone isn't enough: a bounce plays minutes in a second, and must give every preset the same controls.
     const auto isAutomated = [this, now = nowMs()](const KELO_HOST_PARAM& parameter) {
         return parameter.HP_LAST_HOST_MS != 0 && now - parameter.HP_LAST_HOST_MS < 10000 &&
                secondsPlayed - parameter.lastHostSeconds < 10.0;

@@ -84,7 +84,7 @@ void Engine_FX_Chain::Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcep
     SG_Settings& s = sg->settings;
     const ValueText text = valueTextOf(s);
 
-    // An unchanged text is sent ten times and then now and then: the view may have been rebuilt meanwhile.
+    // An unchanged text is sent ten times, then only now and then: the view may have been rebuilt meanwhile.
     constexpr int sentAtOnce = 10, silentUntil = 49;
     if (text.unit == s.label_unit_sent && text.position == s.label_value_sent) {
         const int repeats = s.label_repeat_count++;
@@ -127,7 +127,7 @@ std::optional<float> Engine_FX_Chain::morphAfterEditor(const SG& edited) const n
                           editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(pair) - 1] > 0;
     const SG* const stay = Get_SG_containing(":ISCHAOSBUTTON:");
     const bool isHeld = stay != nullptr && stay->settings.SG_GUI_POS_CURRENT_IN > 0.5f;
-    // While nothing is chosen in the grid editor, closing brings the own shapes back.
+    // While nothing is chosen in the grid editor, closing restores the generator's own shapes.
     const ShapeList* const own = edited.grid.own.get();
     const int shown =
         own != nullptr ? quantize_01(own->morph, static_cast<int>(own->shapes.size())) : edited.currentShape();
@@ -162,7 +162,7 @@ void Engine_FX_Chain::markEdited() noexcept {
 void Engine_FX_Chain::shapesHaveChanged(SG& sg) noexcept {
     sg.morph_dirty = true;
     sg.settings.value_updated = sg.settings.curve_changed = true;
-    NEEDS_PRE_INIT = true;  // a generator at rest has something new to say
+    NEEDS_PRE_INIT = true;  // a generator at rest has a new output
     Update_Morph_TRANSFORMED();
 }
 
@@ -195,7 +195,7 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Set_Value_from_GUI(SG* sg, int slot, float v
     post(report::SlotText{ .slot = slot, .sync = s.SG_SYNC, .value = value, .isUnwritten = true });
 }
 
-/// Other generators hold the morph of this one: they have to go with it.
+/// Other generators set the morph of this one: they have to move with it.
 void Engine_FX_Chain::moveMorphWith(const SG_Settings& s, float value) noexcept {
     if (s.SG_MODE != SgMode::follow && s.SG_MODE != SgMode::lfo) return;
     if (s.CONNECTED_TO_PARENT_SG != -1)
@@ -247,7 +247,7 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, b
 /// Host, MIDI and what has just been loaded move the morph through other generators. The editor shows the mixture that
 /// sounds, and opens the shape on which the morph comes to rest.
 void Engine_FX_Chain::watchMorph(SG& sg) noexcept {
-    if (sg.grid.isOn()) return;  // there the last shape sounds, wherever the morph is
+    if (sg.grid.isOn()) return;  // the grid editor plays the last shape, wherever the morph is
     const float heard = sg.get_morph_position(), shape = nearestShape(sg, heard);
     const float position = sg.settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest ? shape : heard;
     const float before = std::exchange(editor.MORPH_SEEN, position);
@@ -255,7 +255,7 @@ void Engine_FX_Chain::watchMorph(SG& sg) noexcept {
     if (isMoving) {
         editor.MORPH_LOOKS = EditorSession::looksAtMorph;
         const auto wayFrom = [this](float place) { return std::abs(place - editor.MORPH_CHOSEN); };
-        if (wayFrom(position) < wayFrom(before)) return;  // it glides to the shape that the player has chosen
+        if (wayFrom(position) < wayFrom(before)) return;  // it is gliding to the shape that the player has chosen
     } else if (editor.MORPH_LOOKS == 0 || --editor.MORPH_LOOKS > 0) {
         return;
     }

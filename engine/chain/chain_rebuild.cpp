@@ -10,7 +10,7 @@
 namespace tovex {
 namespace {
 
-/// What order and links decide of a generator. Everything else may have moved while its copy was worked on.
+/// What order and links determine in a generator. Everything else may have moved while its copy was worked on.
 void takeStructure(SG& live, const SG& copy) noexcept {
     SG_Settings& s = live.settings;
     const SG_Settings& c = copy.settings;
@@ -31,7 +31,7 @@ void takeStructure(SG& live, const SG& copy) noexcept {
     s.resync |= c.resync;
 }
 
-/// The structure to come. What it replaces leaves the engine with it.
+/// The next structure. After the swap it owns what it has replaced, which is freed outside the engine.
 class NextStructure {
 public:
     NextStructure(const Engine_FX_Chain& chain, const std::vector<SG*>& liveParameters)
@@ -111,7 +111,7 @@ private:
     };
     GeneratorList generators, parameters, removed, masters;
     std::vector<Copy> copies;
-    std::vector<std::size_t> order;  // where each generator stood before
+    std::vector<std::size_t> order;  // each generator's previous place
     GeneratorList next;
     std::vector<Node> nodes;
     std::vector<const SG*> masterSources;  // null for fixed visuals

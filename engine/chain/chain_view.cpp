@@ -1,4 +1,4 @@
-// What the chain tells the editor of its controls: the list of elements, and what is copied for it on the way.
+// What the chain reports to the editor about its controls: the list of elements, and what is copied for it on the way.
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/messages/view_messages.h"
@@ -60,7 +60,7 @@ void fillLook(FFX_Element& element, const SG_Settings& s, const SG_Looks& looks)
     element.trail = trailOf(s);
 }
 
-/// What an element shows of its generator, copied while the engine holds still.
+/// What an element shows of its generator, copied while the engine is paused.
 struct Shown {
     const SG* master;  // place, size and kind, which only a rebuild changes
     const SG_Looks* looks;
@@ -103,7 +103,7 @@ std::unique_ptr<FFX_Element> describe(Shown& shown) {
     return element;
 }
 
-/// The captions of the shape editor's knobs, with the units of what they say.
+/// The captions of the shape editor's knobs, with the units of their values.
 struct SlotCaption {
     const char* text;
     int unit;

@@ -1,5 +1,5 @@
-// Editor and engine never touch each other's objects: every edit, answer and
-// display value travels as one command record.
+// Editor and engine never touch each other's objects: every edit, answer and display value travels as one command
+// record.
 #pragma once
 
 #include <atomic>
@@ -16,7 +16,7 @@
 
 namespace tovex {
 
-/// An object that a record owns, together with the way to free it. So a record that is dropped on the way leaks
+/// An object that a record owns, together with the function that frees it. So a record that is dropped on the way leaks
 /// nothing, whatever it carries.
 class CommandPayload {
 public:
@@ -61,7 +61,7 @@ private:
     void (*release)(void*) = nullptr;
 };
 
-/// The text of a record. Up to 127 bytes stand in the record itself, so that the audio thread can send them; the
+/// The text of a record. Up to 127 bytes are stored in the record itself, so that the audio thread can send them; the
 /// editor's side may attach a text of any length (a path).
 class CommandText {
 public:
@@ -123,7 +123,7 @@ struct COMMAND_POST {
     bool ownsMemory() const noexcept { return payload || text.ownsMemory(); }
 
     int code = 0;
-    bool pending = true;  // cleared by whoever has handled the record
+    bool pending = true;  // cleared once the record has been handled
     CommandPayload payload{};
     CommandText text{};
 
@@ -140,7 +140,7 @@ inline bool isCommandCode(int code) noexcept {
 class CommandPool;
 
 /// Frees a record: back to the pool it came from, or from the heap. What the record carries is freed by the thread that
-/// lets go of it, so the audio thread sends records with a payload on instead.
+/// drops it, so the audio thread passes on records with a payload instead of dropping them.
 struct CommandReturn {
     CommandPool* pool = nullptr;
     void operator()(COMMAND_POST* record) const noexcept;
@@ -151,8 +151,7 @@ inline CommandRecord makeRecord(COMMAND_POST content) {
     return CommandRecord(new COMMAND_POST(std::move(content)), CommandReturn{});
 }
 
-/// Where the engine's records come from: the audio thread neither makes nor frees
-/// one. The pool must outlive its records.
+/// The engine's supply of records: the audio thread neither allocates nor frees one. The pool must outlive its records.
 class CommandPool {
 public:
     explicit CommandPool(int recordCount);
@@ -172,8 +171,8 @@ private:
     std::unique_ptr<Slot[]> slots;
     Slot* waiting = nullptr;                 // the engine's own list
     std::uint32_t taken = 0;                 // so far
-    std::atomic<std::uint32_t> home{ 0 };    // how many of those have come back
-    std::atomic<Slot*> returned{ nullptr };  // what has come home since `waiting` was last refilled
+    std::atomic<std::uint32_t> home{ 0 };    // how many of those have been returned
+    std::atomic<Slot*> returned{ nullptr };  // returned since `waiting` was last refilled
 };
 
 /// Base of everything that sends commands. The records wait here until the command channel collects them.
@@ -193,7 +192,7 @@ public:
     void fill_all_posts(std::vector<CommandRecord>& out);
 
 protected:
-    virtual void commandWaits() {}  // a command has entered the queue; whoever waits for one is told here
+    virtual void commandWaits() {}  // called after a command has entered the queue
 
 private:
     CommandPool* pool = nullptr;

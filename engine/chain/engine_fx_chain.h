@@ -1,9 +1,10 @@
 // The instrument: the slots in series, the shape generators that move their parameters, and the controls that host,
 // MIDI and editor move. One chain per plug-in; the processor owns it.
 //
-// Threads: the chain has no locks. It is used by whoever holds the engine's gate: the audio thread during a block, or
-// any other thread that has entered it. [audio] marks what the audio thread calls: it neither allocates nor waits.
-// [gate] marks what takes memory and is only called by the others. [outside] is for everything else, without the gate.
+// Threads: the chain has no locks. Only the thread that holds the engine's gate may use it: the audio thread during a
+// block, or any other thread that has entered the gate. [audio] marks what the audio thread calls: it neither allocates
+// nor waits. [gate] marks what allocates and is only called by the other threads. [outside] is for everything else,
+// without the gate.
 #pragma once
 
 #include "engine/chain/command.h"
@@ -29,16 +30,16 @@ namespace tovex {
 
 class Engine_FX;
 
-/// Runs some work while nobody else uses the chain.
+/// Runs some work while no other thread uses the chain.
 using EngineVisit = std::function<void(const std::function<void()>& work)>;
-/// For whoever holds the engine already, or is alone with it.
+/// For a caller that already holds the gate, or is alone with the chain.
 inline void visitAtOnce(const std::function<void()>& work) {
     work();
 }
 
 inline constexpr SG_ID noGenerator{ -1, -1, 0, -1 };
 
-/// Between the chain and the processor, which speaks for the host.
+/// Shared by the chain and the processor, which represents the host.
 struct HostSide {
     double SAMPLE_RATE = -1.0;
     int HOST_BLOCK = 0;
@@ -48,7 +49,7 @@ struct HostSide {
     HostParamList HOST_PARAMS;  // in the host's order, which never changes
 };
 
-/// Which controller moves which control, and the control that waits for one.
+/// Which controller moves which control, and the control that is waiting for one.
 struct MidiLearn {
     std::vector<MIDIMAP_Structure> MIDIMAP;
     int LEARN_HOST_POS = -1, LEARN_LEVEL = -1, LEARN_INDEX = -1;
@@ -64,7 +65,7 @@ struct PresetState {
     char PRESET_NAME[512] = "INIT";
     char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // the text before "_PRESET" in preset files
     bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
-    bool isOnlyMoved = false;  // edited by nobody but host and controllers
+    bool isOnlyMoved = false;  // edited only by host and controllers
     int PresetLockMode = -1;   // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;
     bool GUI_HEIGHT_PENDING = false;
@@ -88,19 +89,19 @@ struct EditorSession {
     SG_ID SG_EDITOR_ID = noGenerator;
     bool SG_EDITOR_MORPH_DRAG = false;
     float SG_EDITOR_MORPH_LAST = -1.0f;       // as last reported, -1 = report the next one
-    float MORPH_CHOSEN = 0.0f;                // where it goes: the control that moves it may still be gliding there
-    float MORPH_SEEN = 0.0f;                  // at the last look
+    float MORPH_CHOSEN = 0.0f;                // its target: the control that moves it may still be gliding there
+    float MORPH_SEEN = 0.0f;                  // at the last check
     bool MORPH_MIXED = false;                 // the window shows a mixture of two shapes
-    static constexpr int looksAtMorph = 10;   // one in 10 ms
-    int MORPH_LOOKS = 0;                      // without a movement, until the morph counts as at rest
+    static constexpr int looksAtMorph = 10;   // one every 10 ms
+    int MORPH_LOOKS = 0;                      // checks left without movement until the morph is at rest
     std::array<int, 8> MORPH_SOURCE_COUNT{};  // changes by the host since the editor opened, for MORPHMENUSRC1 to 8
     SG_EDITOR_SGC_FOR_GUI_UPDATE SGC_GUI_RECORD;
     bool RECORD_CHANGED = false;
-    int MORPH_SOURCE = -1;           // place in HOST_PARAMS of the control that moves the morph, -1 = none
-    int FIRST_SHAPE = 0;             // what the editor showed when it opened
-    bool HAS_EDITED = false;         // since then
-    int LAST_STROKE = 0;             // the editor's newest one that has arrived
-    int LOADS = 0;                   // presets and projects so far
+    int MORPH_SOURCE = -1;    // place in HOST_PARAMS of the control that moves the morph, -1 = none
+    int FIRST_SHAPE = 0;      // what the editor showed when it opened
+    bool HAS_EDITED = false;  // since then
+    int LAST_STROKE = 0;      // the newest stroke that has arrived from the editor
+    int LOADS = 0;            // presets and projects so far
 };
 
 class Engine_FX_Chain : public POST_COMMAND {
@@ -110,22 +111,24 @@ public:
 
     // --- Sound
     void prepareToPlay(double sampleRate, int hostBlock);  // [gate]
-    /// One slice through modulation and slots, in place. Stopped, only the types whose rows say so keep sounding.
-    /// `note_value` is the last MIDI note / 127.
+    /// Runs one slice through modulation and slots, in place. While stopped, only effect types whose rows allow it keep
+    /// sounding. `note_value` is the last MIDI note / 127.
     void process(SliceAudio& audio, bool stopped, float note_value) noexcept;  // [audio]
     bool get_READAHEAD() const noexcept;                                       // [audio] some slot wants it
     void set_PREFERENCES_Compute_Waveforms(bool on) noexcept;                  // [audio]
     void Clear_Buffer_After_Load_Preset() noexcept;                            // [audio]
     void update_Sync(bool reset_lfos, bool clear_buffers) noexcept;            // [audio]
-    /// Starts everything that runs in time again, in four bursts over the next 51 ms: after a load, values and shapes
-    /// still settle while the first ones pass.
+    /// Restarts everything that runs in time, in four bursts over the next 51 ms: after a load, values and shapes are
+    /// still settling during the first ones.
     void restart_modulation() noexcept;  // [audio]
-    /// Effects that show a curve send it again: after an editor has opened, and after shapes or morphs have changed.
+    /// Makes effects that show a curve send it again: after an editor has opened, and after shapes or morphs have
+    /// changed.
     void Wake_Up_GUI() noexcept;                                 // [audio]
     void Update_Morph_TRANSFORMED() noexcept { Wake_Up_GUI(); }  // [audio]
 
     // --- Modulation structure
-    /// Level -1: parameter ID_SG of slot ID_FX, limited to the parameters it has. Else a modulation generator. Or null.
+    /// Level -1: parameter ID_SG of slot ID_FX, clamped to the parameters it has. Any other level: a modulation
+    /// generator. Null if there is none.
     SG* get_SG(const SG_ID& address) const noexcept;  // [audio]
     /// The same for modulation generators only, which are all that the editor addresses.
     SG* get_modulator(const SG_ID& address) const noexcept {  // [audio]
@@ -135,21 +138,23 @@ public:
     bool isEdited(const SG_ID& address) const noexcept {  // [audio]
         return editor.SG_EDITOR_ON && editor.SG_EDITOR_ID == SG_ID{ address.ID_RK, address.ID_LV, 0, address.ID_SG };
     }
-    SG* Get_SG_containing(std::string_view text) const noexcept;  // [audio] the first whose label holds the text
-    /// The master copy of a generator, as its position in MASTER_SG_CHAIN or -1, and as itself or null.
+    SG* Get_SG_containing(std::string_view text) const noexcept;  // [audio] the first whose label contains the text
+    /// The master copy of a generator: its position in MASTER_SG_CHAIN or -1, and the master itself or null.
     int get_master_index(const SG_ID& address) const noexcept;  // [audio]
     SG* get_master(const SG_ID& address) const noexcept;        // [audio]
-    /// Marks a generator. The next rebuild removes it, with all that served only it, and mends every link. [audio]
+    /// Marks a generator. The next rebuild removes it, with everything that served only it, and repairs every link.
+    /// [audio]
     void LV_delete_on_same(SG* sg) noexcept {
         if (sg != nullptr) sg->to_delete = true;
     }
-    /// After every change of the structure: repairs and sorts it, then makes master list and nodes anew. Addresses may
-    /// change, generators stay: whoever keeps an address looks its generator up before, and reads its address after.
-    /// `visit` lets it into the engine twice, for moments. One thread at a time changes the structure. [outside]
+    /// Must follow every change of the structure: repairs and sorts it, then rebuilds master list and nodes. Addresses
+    /// may change, generators stay: to keep an address, look its generator up before the call and read its address
+    /// after it. `visit` enters the engine twice, briefly each time. Only one thread at a time may change the
+    /// structure. [outside]
     void Rebuild_FX_and_send_to_GUI(bool sendViewData, const EngineVisit& visit = visitAtOnce);
 
     // --- Controls of the host
-    /// Makes HOST_PARAMS, once. The processor then claims each record's `unclaimed` parameter, in order.
+    /// Creates HOST_PARAMS, once. The processor then claims each record's `unclaimed` parameter, in order.
     void HOST_PARAM_create_vector();  // [gate]
     /// Takes over what has moved. `force`: also what hasn't. `playing`: the host's transport runs.
     void HOST_PARAM_update_from_host(bool force, bool playing) noexcept;                      // [audio]
@@ -157,55 +162,55 @@ public:
     /// `force`: the state of a project, which wins over what the host plays. `defaultMap`: see set_MIDIAUTO_ON. [audio]
     void HOST_PARAM_update_all_values_after_preset_Load(bool force,
                                                         const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;
-    /// Where the float parameter of a master stands, taken over at once; 0.5 when there is none.
+    /// Position of a master's float parameter, taken over at once; 0.5 when there is none.
     float get_HOST_PARAM_shape_morph(int master_index) noexcept;  // [audio]
-    /// Tells the host what the engine has moved. It may call back at once, so never inside the gate. A state restore
-    /// calls this on its own thread; the message thread's timer gives the time, and only there what is played becomes
-    /// gestures. [outside]
+    /// Reports to the host what the engine has moved. The host may call back at once, so never call this inside the
+    /// gate. A state restore calls it on its own thread; the message thread's timer passes the time, and only then does
+    /// what is played become gestures. [outside]
     void HOST_PARAM_notify_host(std::optional<std::uint32_t> timerMs = std::nullopt);
 
     // --- MIDI map
     std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const { return midi.MIDIMAP; }  // [gate]
-    /// Collects the bindings anew, from the generators.
+    /// Collects the bindings again from the generators.
     void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;                                // [audio]
     void MIDIMAP_start_learn(int host_position, int level, int index) noexcept;  // [audio] for the next controller
     void MIDIMAP_cancel_learn() noexcept;                                        // [audio]
     void MIDIMAP_forget(int level, int index) noexcept;                          // [audio]
     void MIDIMAP_forget_all() noexcept;                                          // [audio]
-    /// Whether the user's default map is in use. It serves only while nothing else is bound. It comes from its file,
-    /// read outside; null when there is none.
+    /// Switches the user's default map on or off. It applies only while nothing else is bound. `defaultMap` has been
+    /// read from its file outside the gate; null when there is none.
     void set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;  // [audio]
 
     // --- Edits from the editor
-    /// Mode 6 follows the editor's choice of a shape and makes no text; every other mode is an edit.
+    /// Mode 6 follows the editor's choice of a shape and sends no text; every other mode is an edit.
     void FX_SG_KNOB_SetValue(const SG_ID& address, float value, int mode, bool editing) noexcept;  // [audio]
-    /// The master that moves the generator's morph, by the number in their labels, or null.
+    /// The master that moves the generator's morph, matched by the number in their labels, or null.
     SG* get_PARENT_SG_move_this_one_auto(const SG_ID& address) noexcept;  // [audio]
     void Send_Label_Value_for_this_sg(SG* sg, bool editing) noexcept;     // [audio]
-    /// Moves the morph to a shape, with whatever else moves it. [audio]
+    /// Moves the morph to a shape, along with the controls that drive it. [audio]
     void selectShape(SG& sg, int shape) noexcept;
-    /// What sounds is no longer what the preset's file holds. The window is told once. [audio]
+    /// The sound no longer matches the preset's file. The window is notified once. [audio]
     void markEdited() noexcept;
     /// After new shapes: sound and view take them over. [audio]
     void shapesHaveChanged(SG& sg) noexcept;
-    /// The text of a control as it stands, for a hand that rests on it.
+    /// Sends the present text of a control on which the mouse rests.
     void FX_SG_MASTER_KNOB_send_Label_Value_to_GUI(const SG_ID& address) noexcept;  // [audio]
     void forget_sent_labels() noexcept;  // [audio] so that each is sent again
-    /// A knob of the shape editor for one input slot, in the hand and let go.
+    /// A knob of the shape editor for one input slot: while it is dragged, and when it is released.
     void SG_EDITOR_SGC_Set_Value_from_GUI(SG* sg, int slot, float value) noexcept;       // [audio]
     void SG_EDITOR_SGC_Set_Value_from_GUI_UP(SG* sg, int slot, float value) noexcept;    // [audio]
     void SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, bool force) noexcept;  // [audio]
     void Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) noexcept;              // [audio]
-    /// Closing the shape editor moves the control of the morph to the shape that was chosen or drawn last. Where the
-    /// control stays instead, this is its position. [audio]
+    /// Closing the shape editor moves the control of the morph to the shape that was chosen or drawn last. If the
+    /// control stays put instead, this is its position. [audio]
     std::optional<float> morphAfterEditor(const SG& edited) const noexcept;
 
-    // --- What the editor is told
+    // --- Reports to the editor
     /// Window settings and element list, and the element list alone; `visit` as in a rebuild.
     void resend_MASTER_ZARN_LOCK_WH_INFO(bool send, const EngineVisit& visit = visitAtOnce);       // [outside]
     void OPENGL_Send_FFX_Data(const EngineVisit& visit = visitAtOnce);                             // [outside]
     void COMMAND_get_ENGINE_POST_To_GUI(std::vector<CommandRecord>& out) { fill_all_posts(out); }  // [audio]
-    /// Curves travel in memory that the window lends. One that is too large for it gets its copy here.
+    /// Curves travel in memory that the window lends. A curve that is too large for it is copied here.
     static bool wantsCopy(const COMMAND_POST& record) noexcept;
     void attach_copies(COMMAND_POST& record) const;  // [gate]
 
@@ -218,7 +223,7 @@ public:
     // ===== State, used inside the gate =====
 
     GeneratorList SGCHAIN;          // modulation generators, sorted by level and index
-    GeneratorList MASTER_SG_CHAIN;  // their copies that face host and view, in the order of the view's elements
+    GeneratorList MASTER_SG_CHAIN;  // the copies that host and view see, in the order of the view's elements
     FixedVisuals VISUAL_SG;
     std::vector<std::unique_ptr<Engine_FX>> FX_CHAIN;  // the slots, in series
     LevelTable levels;
@@ -229,7 +234,7 @@ public:
     std::unique_ptr<ModulationTree> tree;
     bool NEEDS_PRE_INIT = false;  // something has changed: the next slice computes every node
     bool hasMovedKnob = false;    // the next slice computes those that follow it
-    int REFRESH_COUNT = 3;        // one less than the bursts to come after a load: each restarts all that runs in time
+    int REFRESH_COUNT = 3;        // bursts still due after a load, less one: each restarts all that runs in time
     double REFRESH_TIMER = 0.0;   // seconds of sound until the next one
 
     HostSide host;
@@ -251,13 +256,13 @@ private:
         int unit;
     };
     ValueText valueTextOf(const SG_Settings& settings) const noexcept;
-    /// The constant behind an input slot of the generator that is open in the shape editor, else null.
+    /// The constant behind an input slot of the generator that is open in the shape editor, or null.
     SG_Processor* openSlot(const SG* sg, int slot) const noexcept;
     void followSync(SG_Settings& settings, float value) noexcept;
     void moveMorphWith(const SG_Settings& settings, float value) noexcept;
     bool postMorphedShape(SG& sg, bool standsOnShape) noexcept;  // false until there is memory for it
     void watchMorph(SG& sg) noexcept;
-    /// To the element of the generator's master. Without a text, only the drag is reported.
+    /// Sent to the element of the generator's master. Without a text, only the drag is reported.
     void postValueText(const SG_ID& address, std::optional<ValueText> text, bool editing) noexcept;
 
     static constexpr double refreshSeconds = 0.017;

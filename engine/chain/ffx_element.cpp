@@ -10,14 +10,14 @@ namespace tovex {
 namespace {
 
 enum class Rule {
-    label,        // 1 when the label holds the text, in any case of letters
-    labelExact,   // the same in exactly this case
-    absent,       // 0 when the label holds the text: it forbids something
-    begins,       // the label begins with it, in exactly this case
-    caption,      // the caption with its ":" holds it
-    tags,         // the text behind the caption holds it
-    number,       // the number behind it, 0 without
-    groupNumber,  // the number behind it counted from 0, -1 without
+    label,        // 1 when the label contains the text, ignoring case
+    labelExact,   // the same, case-sensitive
+    absent,       // 0 when the label contains the text: it forbids something
+    begins,       // 1 when the label begins with the text, case-sensitive
+    caption,      // 1 when the caption with its ":" contains the text
+    tags,         // 1 when what follows the caption contains the text
+    number,       // the number after the text, 0 without one
+    groupNumber,  // the same number counted from 0, -1 without one
 };
 
 struct Property {

@@ -15,7 +15,7 @@ struct FFX_TRAIL_Struct {
     int currentPair = 0;
 };
 
-/// All that an element shares with a button that is made from it.
+/// Everything that an element shares with a button made from it.
 struct FFX_ElementLook {
     int level = -1, index = -1;
     int hostParamIndex = -1;  // position in HOST_PARAMS
@@ -45,8 +45,8 @@ struct FFX_Element : FFX_ElementLook {
     /// The number in the (n + 1)-th ":S(" of the label, or -1.
     int get_SHOW_FFX_PRESET(int n) const noexcept;
 
-    std::unique_ptr<KELO_SHAPE_Store> shape;  // of curves alone
-    std::array<int, 73> props;                // what the tags say; -2 = not set. ffx_element.cpp has the list
+    std::unique_ptr<KELO_SHAPE_Store> shape;  // only for curves
+    std::array<int, 73> props;                // what the tags set; -2 = not set. ffx_element.cpp has the list
 };
 
 }  // namespace tovex

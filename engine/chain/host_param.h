@@ -14,7 +14,7 @@ class RangedAudioParameter;
 
 namespace tovex {
 
-/// Whether a control stands where it was put: parameters round to 0.01 percent.
+/// Whether a control is still where it was put: parameters round to 0.01 percent.
 inline bool isSamePosition(float a, float b) noexcept {
     constexpr float hostStep = 1e-4f;
     return std::abs(a - b) < hostStep;
@@ -25,28 +25,27 @@ struct KELO_HOST_PARAM {
     ~KELO_HOST_PARAM();
 
     juce::RangedAudioParameter* parameter() const noexcept;
-    /// Where the control stands, 0..1. A choice stands exactly on one of its steps. [any thread]
+    /// Position of the control, 0..1. A choice is always exactly on one of its steps. [any thread]
     float position() const noexcept;
 
-    /// The ways to move a control that aren't the host's. Such a move never counts as automation, which a preset would
-    /// have to leave alone.
-    void setFromEditor(float newPosition);  // [message] tells the host at once
-    void setFromPlayer(
-        float newPosition) noexcept;  // [audio] keys and controllers; the host is told later, by tellHost
+    /// For every move that isn't the host's. Such a move never counts as automation, which a preset would have to leave
+    /// alone.
+    void setFromEditor(float newPosition);           // [message] notifies the host at once
+    void setFromPlayer(float newPosition) noexcept;  // [audio] keys and controllers; tellHost notifies the host later
     void setFromEngine(float newPosition) noexcept;  // [audio] presets and projects; the same
-    void setUntold(float newPosition) noexcept;      // [audio] and the host isn't told at all
+    void setUntold(float newPosition) noexcept;      // [audio] the host isn't notified at all
 
-    /// Between a gesture's begin and end a host records what moves, and lets its own automation rest. The mouse holds a
-    /// control for one gesture. [message]
+    /// Between a gesture's begin and end a host records what moves, and pauses its own automation. One drag of the
+    /// mouse is one gesture. [message]
     void beginEdit();
     void endEdit();
-    /// Tells the host what the engine has moved, unless it knows already. [outside]
+    /// Reports to the host what the engine has moved, unless the host already knows. [outside]
     void tellHost();
-    /// The same, and what is played is a gesture too: from its first value to 0.4 s after its last. [message]
+    /// The same, but what is played becomes a gesture too, from its first value to 0.4 s after its last. [message]
     void tellHostInGestures(std::uint32_t nowMs);
     bool isOwnMove(float movedTo) const noexcept;  // [audio]
-    /// Hosts send back what they are told, a few blocks later. Where the engine has moved on meanwhile, the control
-    /// stays: a melody on the keyboard would fall back to an earlier note. [audio] once a block
+    /// Hosts echo each value a few blocks after they receive it. If the engine has moved on by then, the control
+    /// ignores the echo: otherwise a melody on the keyboard would fall back to an earlier note. [audio] once a block
     void ignoreEcho() noexcept;
 
     bool HP_IS_CHOICE = false;
@@ -59,20 +58,20 @@ struct KELO_HOST_PARAM {
     bool HP_HAS_FOLLOW = false;
     int HP_MASTER_INDEX = -1;  // position in MASTER_SG_CHAIN and in the view's element list; -1 = gone
 
-    // Inside the engine's gate.
+    // Used inside the engine's gate.
     float HP_LAST_VALUE = 0.0f;          // as last taken over; -1 lets the next update take it again
     std::uint32_t HP_LAST_HOST_MS = 0;   // when the host last moved it while playing; 0 = never
     double lastHostSeconds = 0.0;        // the same in seconds of sound
     bool wasEditing = false;             // at the last update
     int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
 
-    // Between the threads.
+    // Shared between threads.
     std::atomic<bool> HP_EDITING{ false };  // the view holds a gesture open
     enum class Mover { nobody, engine, player };
     std::atomic<Mover> HP_NOTIFY{ Mover::nobody };  // who has moved the control without the host's knowledge
     std::atomic<float> HP_OWN_VALUE{ -1.0f };       // where editor or engine last put it
-    std::atomic<float> toldPosition{ -1.0f };       // what the host last heard from tellHost
-    std::atomic<int> blocksForEcho{ 0 };            // in which it may still come back
+    std::atomic<float> toldPosition{ -1.0f };       // what tellHost last sent to the host
+    std::atomic<int> blocksForEcho{ 0 };            // during which the host may still echo it
 
 private:
     void move(float newPosition, Mover mover) noexcept;

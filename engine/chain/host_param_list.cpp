@@ -46,8 +46,8 @@ void KELO_HOST_PARAM::setFromEngine(float newPosition) noexcept {
 
 void KELO_HOST_PARAM::setUntold(float newPosition) noexcept {
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
-    // The base class makes public what only stores the value; the parameter's own setter would call the host's
-    // listeners.
+    // Only the base class has a public setValue, which just stores the value; the parameter's own setter would call the
+    // host's listeners.
     static_cast<juce::AudioProcessorParameter*>(parameter())->setValue(newPosition);
 }
 
@@ -88,7 +88,7 @@ void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
 
 void KELO_HOST_PARAM::sendToHost() {
     const float position = parameter()->getValue();
-    if (!isOwnMove(position)) return;  // the host has moved it since: telling it so would look like an echo
+    if (!isOwnMove(position)) return;  // the host has moved it since: sending that back would look like an echo
     toldPosition.store(position, std::memory_order_relaxed);
     blocksForEcho.store(longestWay, std::memory_order_relaxed);
     parameter()->sendValueChangedMessageToListeners(position);
@@ -104,8 +104,8 @@ void KELO_HOST_PARAM::ignoreEcho() noexcept {
     const float now = position();
     if (isOwnMove(now)) return;
     if (!isSamePosition(toldPosition.load(std::memory_order_relaxed), now)) {
-        // The host moved it before it heard our position, which is about to come back and would win. So the host is
-        // told again, with its own.
+        // The host moved it before our position reached it. Its echo of ours is about to arrive and would win, so the
+        // host gets its own position back.
         constexpr int wayToUs = 3;
         if (blocksLeft >= longestWay - wayToUs && now == HP_LAST_VALUE) move(now, Mover::engine);
         return;
@@ -163,7 +163,7 @@ int countChoices(const SG& generator) noexcept {
 }
 
 juce::StringArray choiceTexts(const SG_Settings& master, int choices) {
-    // The long names of these choices say nothing to a player, and the first is empty. The keys show the short ones.
+    // The long names of these choices mean nothing to a player, and the first is empty. The keys show the short ones.
     const bool isShort = master.SG_UNIT == unit::modulationSource;
     juce::StringArray texts;
     for (int i = 0; i < choices; ++i) {
@@ -231,7 +231,7 @@ void relinkHostParams(const HostParamList& parameters, const GeneratorList& mast
     for (const auto& master : masters) master->settings.host_param_index = -1;
     std::size_t place = 0;
     int lastHostIndex = -1;
-    for (std::size_t i = 0; i < parameters.size(); ++i) {  // sorted, so parameters of one host index stand together
+    for (std::size_t i = 0; i < parameters.size(); ++i) {  // sorted, so parameters of one host index are adjacent
         KELO_HOST_PARAM& parameter = *parameters[i];
         if (std::exchange(lastHostIndex, parameter.HP_HOST_INDEX) != parameter.HP_HOST_INDEX) place = 0;
         while (place < masters.size() && hostIndexAt(place) != parameter.HP_HOST_INDEX) ++place;

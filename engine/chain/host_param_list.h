@@ -21,7 +21,7 @@ juce::String hostNameOf(std::string_view label);
 /// and the names are its keys, so both must stay the same for a given structure.
 HostParamList makeHostParams(const GeneratorList& masters);
 
-/// After the masters were made anew: the n-th parameter of a host index belongs to its n-th master, or to none.
+/// After the masters have been rebuilt: the n-th parameter of a host index belongs to its n-th master, or to none.
 void relinkHostParams(const HostParamList& parameters, const GeneratorList& masters) noexcept;
 
 }  // namespace tovex

@@ -11,14 +11,14 @@ bool containsAnyCase(std::string_view text, std::string_view part) noexcept;
 
 /// The text before the first ":".
 std::string_view captionOf(std::string_view label) noexcept;
-/// Everything behind the first ":", help text included.
+/// Everything after the first ":", help text included.
 std::string_view tagsOf(std::string_view label) noexcept;
-/// The control colours the face: it is the user's, no preset changes it.
+/// The control sets the face's colours: it belongs to the user, and no preset changes it.
 bool isTheme(std::string_view label) noexcept;
 
 /// The decimal number at the start of a text; 0 when there is none.
 int leadingNumber(std::string_view text) noexcept;
-/// The number behind the first mention of `tag`, in any case of letters: "MORPHMENUSRC" in ":MorphMenuSrc12:" gives 12.
+/// The number after the first mention of `tag`, ignoring case: "MORPHMENUSRC" in ":MorphMenuSrc12:" gives 12.
 std::optional<int> numberBehind(std::string_view label, std::string_view tag) noexcept;
 
 }  // namespace tovex

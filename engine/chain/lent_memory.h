@@ -1,5 +1,5 @@
 // Curves and slot values on their way to the editor. The window lends the memory, the audio thread fills it, and it
-// comes back as the payload of a report. So nobody allocates in a block, and the window never enters the engine.
+// returns as the payload of a report. So no block allocates, and the window never enters the engine.
 #pragma once
 
 #include "engine/dsp/toolbox/spsc_ring.h"
@@ -15,7 +15,7 @@ public:
     void refill();
 
     static bool fits(const KELO_SHAPE_Store& shape) noexcept { return shape.segments.size() <= segmentRoom; }
-    /// Null when everything is on its way: try again later. [audio]
+    /// Null when all lent memory is in use: try again later. [audio]
     std::unique_ptr<KELO_SHAPE_Store> copyOf(const KELO_SHAPE_Store& shape) noexcept;
     /// Its `extra_list` has room that must not be outgrown.
     std::unique_ptr<SG_EDITOR_SGC_FOR_GUI_UPDATE> takeSlotValues() noexcept;

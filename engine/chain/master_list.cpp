@@ -27,7 +27,7 @@ constexpr FixedVisual fixedVisuals[] = {
 };
 // clang-format on
 
-/// Where a generator's copy stands, by its SG_GUI_SHOWS_AS; 0 = it has none.
+/// The category of a generator's copy, by its SG_GUI_SHOWS_AS; 0 = it has no copy.
 constexpr int categories[] = { 17, 18, 23, 23, 9, 9, 19, 0, 0, 0, 0, 35, 0, 0, 0, 35 };
 constexpr int categoryCount = 41;
 
@@ -42,7 +42,7 @@ std::unique_ptr<SG> makeMaster(const SG& generator, int position) {
     SG_Looks& looks = *master->looks = *generator.looks;
     looks.SG_GUI_X = looks.SG_MASTER_GUI_X, looks.SG_GUI_Y = looks.SG_MASTER_GUI_Y;
     looks.SG_GUI_W = looks.SG_MASTER_GUI_W, looks.SG_GUI_H = looks.SG_MASTER_GUI_H;
-    if (looks.SG_MASTER_GUI_X <= -1.0f) {  // nobody has placed it: two rows of ten
+    if (looks.SG_MASTER_GUI_X <= -1.0f) {  // not placed yet: two rows of ten
         looks.SG_GUI_X = static_cast<float>(position % 10) * 0.1f, looks.SG_GUI_Y = position % 20 < 10 ? 0.0f : 0.5f;
         looks.SG_GUI_W = 0.1f, looks.SG_GUI_H = 0.5f;
     }

@@ -13,7 +13,7 @@ FixedVisuals makeFixedVisuals();
 
 /// In the order in which the view draws and numbers its elements.
 GeneratorList makeMasterList(const GeneratorList& generators, const FixedVisuals& visuals);
-/// Takes over what the generator does; how it looks stays. [audio]
+/// Takes over what the generator does; the master keeps its looks. [audio]
 void updateMaster(SG& master, const SG_Settings& generator) noexcept;
 
 }  // namespace tovex

@@ -38,7 +38,7 @@ std::optional<std::vector<MIDIMAP_Structure>> loadMIDIMappingFromFile(const juce
     if (constexpr int longest = 1 << 20; !readFile(file, data, longest)) return std::nullopt;
     juce::MemoryInputStream in(data, false);
     std::vector<MIDIMAP_Structure> map;
-    // The count is only believed as far as there are data.
+    // The count is only trusted as far as there is data.
     for (int left = in.readInt(); left > 0 && !in.isExhausted(); --left) {
         MIDIMAP_Structure& binding = map.emplace_back();
         for (int* field : { &binding.MIDIMAP_CH, &binding.MIDIMAP_CC, &binding.MIDIMAP_HOST_POS })

@@ -1,4 +1,4 @@
-// What a MIDI controller says, and the user's default map as a file.
+// Reads MIDI controllers, and stores the user's default map in a file.
 #pragma once
 
 #include "engine/chain/host_param.h"
@@ -23,7 +23,7 @@ std::optional<ControllerMove> controllerMoveOf(const std::uint8_t* message, int 
 
 /// False when the map could not be written; an older file then stays as it was.
 [[nodiscard]] bool saveMIDIMappingToFile(const std::vector<MIDIMAP_Structure>& map, const juce::File& file);
-/// Nothing when there is no such file or it can't be read. A damaged one gives the records that it holds.
+/// Nothing when there is no such file or it can't be read. A damaged one yields the records that are left.
 std::optional<std::vector<MIDIMAP_Structure>> loadMIDIMappingFromFile(const juce::File& file);
 
 }  // namespace tovex

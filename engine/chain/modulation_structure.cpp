@@ -68,7 +68,7 @@ public:
         for (SG* parameter : parameters) keep(parameter);
     }
 
-    /// True when something that stays needs the generator.
+    /// True when something that is kept needs the generator.
     bool isNeeded(const SG* source) const noexcept {
         return std::any_of(links.begin(), links.end(), [source](const Links& own) {
             return own.owner != source && !own.owner->to_delete &&
@@ -87,7 +87,7 @@ public:
             SG_Settings& s = own.owner->settings;
             write(own.mainInput, s.CONNECTED_TO_PARENT_LV, s.CONNECTED_TO_PARENT_SG);
             write(own.follow, s.CONNECTED_TO_CHILD_GUI_FOLLOW_LV, s.CONNECTED_TO_CHILD_GUI_FOLLOW_SG);
-            if (s.CONNECTED_TO_CHILD_FX_LABEL_LV >= 0)  // else it names an effect parameter, which never moves
+            if (s.CONNECTED_TO_CHILD_FX_LABEL_LV >= 0)  // otherwise it names an effect parameter, which never moves
                 write(own.label, s.CONNECTED_TO_CHILD_FX_LABEL_LV, s.CONNECTED_TO_CHILD_FX_LABEL_SG);
             int level = -1;
             for (std::size_t slot = 0; slot < own.feeders.size(); ++slot)
@@ -111,7 +111,7 @@ GeneratorList tidyStructure(GeneratorList& generators, std::span<SG* const> para
         if (generator->settings.ID_LV < 0 || generator->settings.ID_LV >= maxLevels) generator->to_delete = true;
     const LinkKeeper links(generators, parameters);
 
-    for (bool hasChanged = true; std::exchange(hasChanged, false);)  // what fed only a removed one goes next
+    for (bool hasChanged = true; std::exchange(hasChanged, false);)  // what fed only a removed one is removed next
         for (const auto& generator : generators)
             if (!generator->to_delete && !links.isNeeded(generator.get())) generator->to_delete = hasChanged = true;
 
@@ -141,7 +141,7 @@ namespace {
 
 constexpr float wideProportion = 1.2f, widening = 1.7f;
 
-/// Curves stand wide in the level, knobs narrow. Both keep their right edge.
+/// Curves are wide in the level, knobs narrow. Both keep their right edge.
 void setWidth(SG_Looks& looks, float levelProportion, bool wide) noexcept {
     const bool isWide = levelProportion * looks.SG_GUI_W / looks.SG_GUI_H > wideProportion;
     if (isWide == wide) return;
@@ -174,7 +174,7 @@ private:
         hasKind[isBipolar ? 1 : shownValue == InputSlot::trigger ? 2 : 0] = true;
     }
 
-    /// Counts what stands at the far ends of the chains; false when the main input of nothing is fed.
+    /// Counts the kinds at the far ends of the chains; false when `source` feeds no main input.
     bool followMainInputs(const SG& source, std::size_t depth) noexcept {
         if (depth > generators.size()) return false;  // a loop
         bool feedsSomething = false;

@@ -1,4 +1,5 @@
-// The modulation generators as a structure: who feeds whom, by which address, and what keeps it in order after an edit.
+// The modulation generators as a structure: what feeds what, by which address, and how all this is kept in order after
+// an edit.
 #pragma once
 
 #include "engine/shapes/sg.h"
@@ -15,7 +16,7 @@ using GeneratorList = std::vector<std::unique_ptr<SG>>;
 
 inline constexpr int maxLevels = 512, maxIndicesPerLevel = 16;
 
-/// Where the generator of an address stood when it was last looked up. A remembered place is checked before it is used,
+/// Where the generator of an address was when it was last looked up. A remembered place is checked before it is used,
 /// so it may go stale without harm; addresses outside the table are searched for.
 class AddressBook {
 public:
@@ -46,7 +47,8 @@ int fedSlot(const SG& source, const SG& target) noexcept;
 
 /// Brings the structure back into order: removes what is marked or feeds nothing, sorts by level and index, numbers
 /// both without gaps and lets every link follow its generator. `parameters` are the generators of the effect slots.
-/// Returns the removed generators: whoever keeps an address looks the generator up before, and reads its address after.
+/// Returns the removed generators. To keep an address, look its generator up before the call and read its address after
+/// it.
 GeneratorList tidyStructure(GeneratorList& generators, std::span<SG* const> parameters, LevelTable& levels);
 
 /// Decides how each generator is shown, from what it is and what it drives.

@@ -36,15 +36,15 @@ std::span<const PreferenceRow> preferenceRows() noexcept;  // by Preference
 /// False for an unknown index. The export folder counts as on when it isn't the desktop.
 bool readPreference(int index);
 
-/// The value that is now in force. `folder` is used by the export folder alone, which falls back to the desktop when
-/// there is no such folder. A file that can't be written leaves the old value for the next start.
+/// Returns the value that is now in force. `folder` is used by the export folder alone, which falls back to the desktop
+/// when there is no such folder. A file that can't be written leaves the old value for the next start.
 bool writePreference(int index, bool on, const juce::String& folder);
 
 /// The height at which the last window of any instance was left, 0 if there is none.
 int readWindowHeight();
 void writeWindowHeight(int height);
 
-/// The export folder for its index, nothing for every other.
+/// The export folder for its index, an empty text for any other.
 juce::String _get_ZARN_Preference_text(int index);
 
 }  // namespace tovex

@@ -1,5 +1,5 @@
-// A preset on its way into or out of the engine. Both ways the work is done outside: the engine is entered only to copy
-// plain values, or to swap finished shapes.
+// A preset on its way into or out of the engine. In both directions the work is done outside the engine, which is
+// entered only to copy plain values or to swap finished shapes.
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
@@ -32,11 +32,11 @@ private:
         bool hasShape;
         std::unique_ptr<SG> live;
     };
-    /// The grid editor is at work: what a file holds is what closing the shape editor now would leave.
+    /// While the grid editor is open, a file stores what closing the shape editor now would leave.
     struct GridEditor {
         std::size_t curve;                  // which control it works on
         int morphSlot = -1, rateSlot = -1;  // preset slots of the controls that it moves
-        std::optional<float> morph;         // where the first one stays, whatever shape is the last
+        std::optional<float> morph;         // where the first one stays, whichever shape is last
     };
     void leaveGridEditor(const GridEditor& open) const;
 
@@ -46,14 +46,15 @@ private:
     bool hasMasters;
 };
 
-/// A control that presets move, as far as reading one must know it.
+/// What must be known of a control to read its values from a preset.
 struct PresetControl {
     int presetSlot;
     bool takesShapes;
 };
 std::vector<PresetControl> presetControls(const Engine_FX_Chain& chain);  // [gate]
 
-/// A "Preset_Data" element, read and ready. The shapes that the engine had before leave it with this object.
+/// A "Preset_Data" element, read and ready. Once applied, it owns the shapes that the engine had before, and frees
+/// them.
 class PreparedPreset {
 public:
     PreparedPreset(const juce::XmlElement& presetData, const std::vector<PresetControl>& controls,
@@ -73,8 +74,8 @@ private:
     int guiHeight;
 };
 
-/// The user's own locks, from "userlock.txt": one digit a control. Without the file everything is locked, and it is
-/// made.
+/// The user's own locks, from "userlock.txt": one digit a control. Without the file everything is locked, and the file
+/// is created.
 UserLocks _ZARN_get_all_lock_user();  // [outside]
 /// False when the file could not be written; the old one then stays.
 [[nodiscard]] bool _ZARN_set_all_lock_user(const UserLocks& locks);  // [outside]

@@ -10,7 +10,7 @@
 
 namespace tovex {
 
-/// What can be wrong with a preset; each number is the code that tells the editor.
+/// What can be wrong with a preset; each number is the code that the editor receives.
 enum class PresetError {
     none = 0,
     noEndMark = 528,
@@ -26,7 +26,7 @@ enum class PresetError {
 };
 
 struct PresetDocument {
-    std::unique_ptr<juce::XmlElement> root;  // "PRESET" with its data; null when `error` says why
+    std::unique_ptr<juce::XmlElement> root;  // "PRESET" with its data; null after an error
     PresetError error = PresetError::none;
     PresetMarks marks{};
 };
@@ -34,7 +34,7 @@ struct PresetDocument {
 PresetDocument readPresetText(const juce::String& text);
 /// A file that is still being written gets ten more chances within 10 ms. Never on the audio thread.
 PresetDocument readPresetFile(const juce::File& file);
-/// Tests what `readPresetText` tests at its end, for a document that comes another way.
+/// The last check of `readPresetText`, for a document from another source.
 PresetError checkPreset(const juce::XmlElement& root);
 
 /// `product` is the text in front of "_PRESET". ':' in the name becomes '-': readers look for the last one.

@@ -1,5 +1,5 @@
-// Windows, instances and hosts share the preset folder. Whoever has looked whether a file is still the one that he
-// means holds this until he has renamed or replaced it: for moments, never while he writes.
+// Windows, instances and hosts share the preset folder. Hold this lock from the check that a file is still the expected
+// one until it has been renamed or replaced: only for moments, never while writing.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -22,7 +22,7 @@ private:
     }
 
     std::scoped_lock<std::mutex> thread;
-    juce::InterProcessLock process;  // gives way when it is destroyed
+    juce::InterProcessLock process;  // released when it is destroyed
 };
 
 }  // namespace tovex

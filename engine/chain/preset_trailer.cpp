@@ -45,7 +45,7 @@ juce::String presetNameOf(const juce::File& file) {
 }
 
 std::optional<PresetTrailer> PresetTrailer::find(std::string_view presetText) {
-    // Between the product's name and the trailer stands base64, which has no colon. A name may have some.
+    // Between the product's name and the trailer lies base64, which has no colon. The preset's name may have some.
     const auto head = presetText.find(':');
     return head == std::string_view::npos ? std::nullopt : parse(presetText, presetText.find(':', head + 1));
 }

@@ -1,5 +1,5 @@
-// What stands behind a preset's ":END": its name and its rank tag, as in "Stage/Haze(A10)". Browser, star, move and
-// packs read and change presets here, without unpacking the sound.
+// What follows a preset's ":END": its name and its rank tag, as in "Stage/Haze(A10)". Browser, star, move and packs
+// read and change presets here, without unpacking the sound.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -18,21 +18,21 @@ struct PresetMarks {
     bool operator==(const PresetMarks&) const = default;
 };
 
-/// Cuts the rank tag off: the last "(xyz)" of three characters, when it stands at the end. "Haze (live)" has none.
+/// Cuts off the rank tag: "(xyz)" with exactly three characters, at the very end. "Haze (live)" has none.
 std::optional<PresetMarks> takeRankTag(juce::String& text);
 
 /// One preset of the browser's list.
 struct PresetInfo {
-    juce::String name;  // as stored in the file; it only sorts
+    juce::String name;  // as stored in the file; only used for sorting
     juce::String rank;  // "A10"
     juce::String path;
 };
 
-/// What a preset is called: its file, with its pack in front, as in "Stage/Haze".
+/// The name that players see: the file's, with its pack in front, as in "Stage/Haze".
 juce::String presetNameOf(const juce::File& file);
 
 struct PresetTrailer {
-    juce::String name;  // with its pack in front. It only sorts: a preset is called as its file is
+    juce::String name;  // with its pack in front. Only used for sorting: players see the file's name
     std::optional<PresetMarks> marks;
     std::size_t begin = 0;  // its first byte in the text
 

@@ -1,4 +1,4 @@
-// What reports of the engine need before the editor reads them.
+// What the engine's reports need before the editor reads them.
 #pragma once
 
 #include "engine/chain/command.h"
@@ -15,12 +15,12 @@ using ElementList = std::vector<std::unique_ptr<FFX_Element>>;
 
 FFX_TRAIL_Struct trailOf(const SG_Settings& settings) noexcept;
 
-/// What the window draws of a generator that has a curve.
+/// The curve that the window draws for a generator.
 inline const KELO_SHAPE_Store& shownCurveOf(const SG& sg) noexcept {
     return sg.display_shape != nullptr ? *sg.display_shape : sg.SG_LFO_SHAPE_MORPHED;
 }
 
-/// What the shape editor's knobs show. No more marks than `target` has room for. [audio]
+/// What the shape editor's knobs show. Writes no more marks than `target` has room for. [audio]
 void writeSlotValues(SG_EDITOR_SGC_FOR_GUI_UPDATE& target, const SG& sg,
                      const SG_EDITOR_SGC_FOR_GUI_UPDATE& present) noexcept;
 

@@ -21,7 +21,7 @@ constexpr const char* visualElements[] = { "SG_BACK",       "SG_FRONT",      "SG
 /// More of either would be a damaged document, not an instrument.
 constexpr int maxSlots = 256, maxGenerators = maxLevels * maxIndicesPerLevel;
 
-/// Reads attributes by the two names that each has; the document says which of them it uses.
+/// Every attribute has a long name and a compact one; the document's "SHO" selects which of them is read.
 class KeyReader {
 public:
     explicit KeyReader(const juce::XmlElement& element) : source(element), isCompact(element.getBoolAttribute("SHO")) {}

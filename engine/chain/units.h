@@ -5,7 +5,7 @@
 // writes the text: 10000 + (effect type - 60) * 100 + parameter. Any other id has no text.
 //
 // All functions append to the string they get, hold no state, and may be called on any thread, the audio thread
-// included. No position, NaN and infinity included, and no id does any harm.
+// included. Any position is safe, NaN and infinity included, and so is any id.
 #pragma once
 
 #include "engine/effects/unit_ids.h"
@@ -34,8 +34,8 @@ int UNIT_get_host_choices(int unit) noexcept;
 /// Unit 51 numbers the buttons of a selector, so its count of choices follows from how the selector is drawn.
 constexpr int hostChoicesFollowButtons = -1;
 
-/// For host parameters that run from 0 to 100: entry k writes the long form of unit k. The length the host asks for
-/// isn't used, hosts cut texts themselves.
+/// For host parameters that run from 0 to 100: entry k writes the long form of unit k. The length that the host asks
+/// for is ignored: hosts cut texts themselves.
 extern const std::array<std::function<juce::String(float percent, int maximumLength)>, ownUnitCount> valueToKELO_UNIT;
 
 /// The name or a value's text of an effect module's parameter, written by the module's own descriptor. With `nameOut`

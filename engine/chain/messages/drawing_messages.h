@@ -10,18 +10,18 @@ struct DrawShape {
     static constexpr int code = 1041;
     SG_ID generator = {};
     int shape = 0;
-    int stroke = 0, loads = 0, lists = 0;  // one from before a load or another list belongs to a shape that has gone
+    int stroke = 0, loads = 0, lists = 0;  // one from before a load or another list belongs to a shape that is gone
 };
 
-/// The editor's history has one more stroke, or has gone back or forth by one: there is something to save.
+/// The editor's history has one more stroke, or has moved back or forward by one: there is something to save.
 struct FinishStroke {
     static constexpr int code = 1053;
     SG_ID generator = {};
     int loads = 0, lists = 0;
-    bool isNew = true;  // REDO has nowhere to go from here
+    bool isNew = true;  // nothing is left to redo
 };
 
-/// Payload: KELO_SHAPE_Store, which takes the place of a shape.
+/// Payload: KELO_SHAPE_Store, which replaces a shape.
 struct LoadShape {
     static constexpr int code = 1043;
     SG_ID generator = {};

@@ -23,7 +23,7 @@ struct GridRateChosen {
 
 namespace tovex::command {
 
-/// Cuts the shapes so that they melt into each other well.
+/// Cuts the shapes so that they blend into each other well.
 struct OptimizeMorphs {
     static constexpr int code = 1044;
     SG_ID generator = {};

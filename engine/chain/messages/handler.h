@@ -1,4 +1,4 @@
-// Rows of the tables that lead from a message to the function that obeys it, on both sides.
+// Rows of the tables that map each message to the function that handles it, in editor and engine alike.
 #pragma once
 
 #include "engine/chain/command.h"

@@ -27,7 +27,7 @@ struct SetLearnMode {
     bool wantsMap = false;  // as an answer
 };
 
-/// The control waits for the next controller, or loses the one that it has. Neither: the present wait ends.
+/// Binds the control to the next controller that moves, or removes its binding. Neither: stops waiting.
 struct LearnControl {
     static constexpr int code = 1025;
     SG_ID generator = {};

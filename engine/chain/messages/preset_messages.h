@@ -9,7 +9,7 @@ enum class PresetError;
 
 namespace tovex::report {
 
-// The browser knows an answer by its ticket: that of the command, or 0 for what it hasn't asked for.
+// The browser recognises an answer by its ticket: the command's own, or 0 for what it hasn't asked for.
 
 /// Text: the preset's name, as in PresetLoaded.
 struct PresetSaved {
@@ -25,7 +25,7 @@ struct PresetAdded {
     static constexpr int code = 510;
 };
 
-/// What sounds from now on. Text: its name with its pack in front, "Stage/Haze".
+/// The preset that sounds from now on. Text: its name with its pack in front, "Stage/Haze".
 struct PresetLoaded {
     static constexpr int code = 513;
     int ticket = 0;
@@ -64,12 +64,12 @@ struct PresetEdited {
     static constexpr int code = 515;
 };
 
-/// The same by a host or a MIDI controller, and by nobody else so far.
+/// The same, but so far only a host or a MIDI controller has changed it.
 struct PresetMoved {
     static constexpr int code = 540;
 };
 
-// --- Snapshots of shapes, of which a new morph is made
+// --- Snapshots of shapes, from which a new morph is made
 
 struct SnapshotsShown {
     static constexpr int code = 577;
@@ -86,12 +86,12 @@ struct SnapshotSet {
 
 namespace tovex::command {
 
-/// The host's parameters follow what a preset has set.
+/// Updates the host's parameters to what a preset has set.
 struct UpdateHostParameters {
     static constexpr int code = 1009;
 };
 
-/// Text: the file. It says itself what the preset is called and whether it is a favourite.
+/// Text: the file. The preset's name and favourite mark are taken from it.
 struct LoadPreset {
     static constexpr int code = 1010;
     int ticket = 0;
@@ -106,10 +106,10 @@ struct SavePreset {
     bool isUsers = false, isFavourite = false;
     bool isQuiet = false;  // the browser isn't asked to list the file
     bool isCopy = false;   // what sounds keeps its name and stays edited
-    bool isNew = false;    // the file must not exist yet: nobody was asked whether it may be replaced
+    bool isNew = false;    // the file must not exist yet: the user wasn't asked whether to replace one
 };
 
-/// Files have changed without the engine: the presets that MIDI calls are looked for again.
+/// Files have changed without the engine's knowledge: it searches again for the presets that MIDI selects.
 struct RefreshPresetFiles {
     static constexpr int code = 1023;
 };

@@ -1,8 +1,8 @@
 // The shape editor: which generator is open, its list of shapes, their tiles, and its input slots.
 //
 // The editor numbers its strokes. `lastStroke` is the newest one that a report already contains, so that the editor
-// can put younger ones back into what it gets. `loads` counts the presets and projects that have loaded, `lists` the
-// changes of the list of shapes.
+// can apply newer ones again to what it receives. `loads` counts the presets and projects that have been loaded,
+// `lists` the changes of the list of shapes.
 #pragma once
 
 #include "engine/shapes/sg.h"
@@ -14,7 +14,7 @@ namespace tovex::report {
 
 // --- The generator that is open
 
-/// Payload: SG. Opens the editor, or shows it everything anew after a load.
+/// Payload: SG. Opens the editor, or refreshes everything in it after a load.
 struct GeneratorOpened {
     static constexpr int code = 543;
     float screenPart = 0.0f, followScreenPart = 0.0f;  // the view's share of the editor, by the generator's mode
@@ -38,7 +38,7 @@ struct ShapeEditorClosed {
     static constexpr int code = 575;
 };
 
-/// Whether UNDO and REDO can bring another list of shapes back, once they are through with the strokes on this one.
+/// Whether UNDO and REDO can restore another list of shapes, once no strokes on this one are left.
 struct ShapeHistoryChanged {
     static constexpr int code = 555;
     bool hasEarlier = false, hasLater = false;
@@ -105,7 +105,7 @@ struct TileSet {
 
 // --- Flashes of the curve view
 
-/// The grid editor begins, or keeps what was made in it: the tool chosen before comes back.
+/// The grid editor opens, or keeps what was made in it: the tool chosen before is selected again.
 struct FlashGrid {
     static constexpr int code = 520;
 };
@@ -173,7 +173,7 @@ struct OpenShapeEditor {
     bool isZoomByWheel = false;
 };
 
-/// Everything of the open generator anew.
+/// Sends everything of the open generator again.
 struct RefreshShapeEditor {
     static constexpr int code = 1004;
 };
@@ -215,7 +215,7 @@ struct ReverseShapes {
     SG_ID generator = {};
 };
 
-/// Heights of all points come closer to the centre, or leave it.
+/// Moves the heights of all points towards the centre, or away from it.
 struct ScaleShapes {
     static constexpr int code = 1016;
     SG_ID generator = {};
@@ -234,7 +234,7 @@ struct CreateBasicRetime {
     int choice = 0;  // 0..3
 };
 
-// --- Snapshots, of which a new morph is made. Rates are steps of the rate control, -1 without one.
+// --- Snapshots, from which a new morph is made. Rates are steps of the rate control, -1 without one.
 
 /// Payload: KELO_SHAPE_Store
 struct AddSnapshot {
@@ -274,7 +274,7 @@ struct AddShape {
     static constexpr int code = 1048;
     SG_ID generator = {};
     int after = 0;
-    bool isFlat = false;  // else a copy of the current shape
+    bool isFlat = false;  // otherwise a copy of the current shape
     float height = 0.0f;  // of the flat one
 };
 
@@ -298,7 +298,7 @@ struct DeleteShape {
     bool storesUndo = false;
 };
 
-/// Trades the list for the one before it.
+/// Swaps the list for the previous one.
 struct UndoShapes {
     static constexpr int code = 1052;
     SG_ID generator = {};
@@ -318,7 +318,7 @@ struct SelectShape {
     int shape = 0;
 };
 
-// --- Flashes that the editor asks for, so that they come after the edits that it has sent
+// --- Flashes that the editor asks for, so that they follow the edits that it has sent
 
 struct RequestEditFlash {
     static constexpr int code = 1056;
@@ -396,7 +396,7 @@ struct ReleaseSlot {
     float value = 0.0f;
 };
 
-/// A generator of its own that feeds a slot comes, or goes.
+/// Adds or removes a generator that feeds only this slot.
 struct FeedSlot {
     static constexpr int code = 1085;
     SG_ID generator = {};

@@ -72,7 +72,7 @@ struct CurveTrail {
     int element = 0;
 };
 
-/// How many steps of the knobs can be taken back, and the value that one of them gets now.
+/// How many knob moves can be undone and redone, and the value that one of the knobs gets now.
 struct KnobUndo {
     static constexpr int code = 524;
     int hostParam = -1;  // -1: no control moves
@@ -90,13 +90,13 @@ struct RateChosen {
 
 namespace tovex::command {
 
-/// The text of a control as it stands, for a hand that rests on it.
+/// Asks for the present text of a control on which the mouse rests.
 struct RequestValueText {
     static constexpr int code = 1059;
     int element = 0;
 };
 
-// One movement of the hand is one step that can be taken back. Controls are named by their place in HOST_PARAMS.
+// One mouse gesture is one step that can be undone. Controls are identified by their place in HOST_PARAMS.
 
 /// With the value that the control has now.
 struct StoreKnobStep {
@@ -104,7 +104,7 @@ struct StoreKnobStep {
     int hostParam = 0;
 };
 
-/// With the value that it had before the hand moved it. The later one is read when the step is taken back.
+/// With the value that it had before the gesture. The value after it is read when the step is undone.
 struct StoreKnobValue {
     static constexpr int code = 1061;
     int hostParam = 0;
@@ -133,7 +133,7 @@ struct ResendValueTexts {
     static constexpr int code = 1088;
 };
 
-/// All that runs in time starts anew.
+/// Restarts everything that runs in time.
 struct RestartModulation {
     static constexpr int code = 1089;
 };
