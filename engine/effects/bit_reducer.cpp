@@ -68,7 +68,7 @@ struct Reducer {
         bool operator==(const Settings&) const = default;
     } settings;
     double sampleRate = 44100.0;
-    // Both sides share them: the right side goes on with what the left one held at the end of the slice.
+    // Both sides share them: the right side continues with what the left one held at the end of the slice.
     int held = 0;
     float heldSample = 0.0f;
 
@@ -117,7 +117,7 @@ public:
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
-        // An offset wakes the effect, whatever its switch says.
+        // An offset wakes the effect, even while its switch is off.
         const bool hasOffset = inputs.on(offsetOn);
         const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on) || hasOffset);
         if (state == SlotFrame::off) return reinitialise();
@@ -140,8 +140,8 @@ public:
     }
 
 private:
-    /// Glides from 0 and back to 0, a full swing in half a second. "AUTODC" takes the offset away again behind the
-    /// clipping, which then bites one half of the wave alone.
+    /// Glides from 0 and back to 0, a full swing in half a second. "AUTODC" removes the offset again after the
+    /// clipping, which then affects only one half of the wave.
     void addOffset(StereoCopy& sound, int n, bool isOn, const SlotInputs& inputs) noexcept {
         const bool isRemoved = inputs.on(isAutomatic);
         const auto isSilent = [n](const float* samples) {

@@ -1,4 +1,4 @@
-// The compressor in its slot. "limiter On" puts a plain gain in its place.
+// The compressor in its slot. "limiter On" replaces it by a plain gain.
 #include "engine/dsp/glide.h"
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/module_effect.h"
@@ -57,7 +57,7 @@ private:
 
     kqv::dsp::Choice<bool> isGainOnly;
     kqv::dsp::Glide gain;
-    float gainPosition = -1.0f;  // what `gain` was worked out from
+    float gainPosition = -1.0f;  // from which `gain` was calculated
     bool isFresh = true;
 };
 

@@ -28,7 +28,7 @@ public:
     void set_Samplerate(double sampleRate) noexcept { msPerSample = 1000.0 / sampleRate; }
 
     Gesture Process_Key(bool isDown, int n) noexcept {
-        // While a key is held its time counts twice, so that a hold comes after 1.1 seconds.
+        // While a key is held its time counts twice, so that a hold is recognised after 1.1 seconds.
         constexpr double tapMs = 430.0, holdMs = 2200.0, longHoldMs = 7000.0;
         const double ms = n * msPerSample;
         const bool isPress = isDown && !wasDown, isRelease = wasDown && !isDown;
@@ -82,7 +82,7 @@ public:
     bool is_active() const noexcept override { return true; }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
-        // Strokes that are older than this slice count, but not those while nobody played or listened.
+        // Strokes that are older than this slice count, but not those from a time when no sound was processed.
         constexpr std::uint32_t longestBlockMs = 500;
         const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsedMs = now - std::exchange(lastMs, now);
         if (!inputs.on(on) || audio.midiOut == nullptr || elapsedMs > longestBlockMs) {
@@ -98,8 +98,8 @@ public:
             isRecording = inputs.on(startRecording);
             return;
         }
-        // Plug-in formats hand over a buffer with this much memory. More would be taken here, on the audio thread, so
-        // in a block full of notes the keys wait for the next one.
+        // Plug-in formats hand over a buffer with this much memory. More would be allocated here, on the audio thread,
+        // so in a block full of notes the keys wait for the next one.
         constexpr int safeBytes = 2048, longestAnswerBytes = 9 * 9;
         unheardSamples += audio.n;
         if (audio.midiOut->data.size() > safeBytes - longestAnswerBytes) return;
@@ -141,7 +141,7 @@ private:
         marker = 0;
         isWaitingForSong = true;
     }
-    /// Starts the song that waits, or jumps to its next marker.
+    /// Starts the waiting song, or jumps to its next marker.
     void goOn() noexcept {
         wasUndone = false;
         if (!isWaitingForSong) {
@@ -173,7 +173,7 @@ private:
         if (!isRecording) sendPulse(recordOn, 0);
         isRecording = !isRecording;
     }
-    /// A second time in a row it takes back everything.
+    /// The second time in a row it clears everything.
     void takeBack() noexcept {
         sendPulse(wasUndone ? clearAll : undo, 0);
         if (wasUndone) isRecording = false;
@@ -194,7 +194,8 @@ private:
         send(sample, 0x90 + song, marker, 64);
         send(sample + 2, 0x80 + song, marker, 64);
     }
-    /// Hosts drop what lies beyond their block, note-offs too, so a short slice holds everything at its end.
+    /// Hosts drop what lies beyond their block, note-offs too, so what would end up after a short slice is sent at its
+    /// end.
     void send(int sample, int status, int first, int second) noexcept {
         const juce::uint8 bytes[] = { static_cast<juce::uint8>(status), static_cast<juce::uint8>(first),
                                       static_cast<juce::uint8>(second) };

@@ -56,7 +56,8 @@ public:
             if (i == 0 || isDrawn) wanted = { wantedAt(inputs, i, true), wantedAt(inputs, i, false) };
             const DryWetGains mixTarget(clamp01(inputs.pair(dryWet).at(i)));
             const float level = sent.at(i) * entry.next();
-            // Both gains move, not the control: its way from one end to the other passes the middle, where both are 1.
+            // Both gains glide, not the control: on its way from one end to the other it would pass the middle, where
+            // both are 1.
             mix.dry = isFresh ? mixTarget.dry : moved(mix.dry, mixTarget.dry, 2.0f * slew);
             mix.wet = isFresh ? mixTarget.wet : moved(mix.wet, mixTarget.wet, 2.0f * slew);
             float* const samples[] = { audio.left + i, audio.right + i };
@@ -84,8 +85,8 @@ private:
         double delay;
         float feedback;
     };
-    /// The control stands for the fourth root of the time. Away from the middle, "L/R" shortens one side and lets it
-    /// repeat longer.
+    /// The control sets the fourth root of the time. Away from the middle, "L/R" shortens one side and lets it repeat
+    /// longer.
     Wanted wantedAt(const SlotInputs& inputs, int i, bool isLeft) const noexcept {
         const float place = inputs.pair(balance).at(i), towards = isLeft ? 2.0f * place : 2.0f - 2.0f * place;
         const float share = std::min(1.0f, clamp01(towards));
@@ -97,7 +98,8 @@ private:
                  clamp01(share < 1.0f ? (1.0f - f) * f * (2.0f - share) + f * f : f) };
     }
 
-    /// The whole slice at once, as long as nothing moves and the echoes come from before it. Else false.
+    /// Renders the whole slice at once, if nothing moves and all echoes are of sound from before it. Otherwise returns
+    /// false.
     bool repeatAtRest(const SliceAudio& audio, const SlotInputs& inputs, ParamPair sent,
                       SlotFrame::Entry& entry) noexcept {
         const ParamPair wanted = inputs.pair(dryWet);
@@ -113,7 +115,7 @@ private:
         }
         float levels[maxSliceSamples];
         for (int i = 0; i < audio.n; ++i) levels[i] = sent.at(i) * entry.next();
-        auto leftLimiter = sides[0].limiter, rightLimiter = sides[1].limiter;  // side by side: each waits for itself
+        auto leftLimiter = sides[0].limiter, rightLimiter = sides[1].limiter;  // interleaved, as each waits for itself
         float back[2][maxSliceSamples];
         const float feedbacks[] = { sides[0].feedback, sides[1].feedback };
         for (int i = 0; i < audio.n; ++i) {
@@ -145,8 +147,8 @@ private:
         return old + (echo - old) * side.fade;
     }
 
-    /// Glides by up to 4.8 samples in each sample, the speed of a doubled "Time". What is further away would be a burst
-    /// of noise on the way, so it is faded to.
+    /// Glides by up to 4.8 samples in each sample, the speed of a doubled "Time". A longer way would be heard as a
+    /// burst of noise, so a place further away is faded to.
     void moveTo(Side& side, double target) noexcept {
         constexpr double farthest = 16.0, speed = 0.3;
         const double ratio = side.delay < target ? target / side.delay : side.delay / target;
@@ -166,7 +168,7 @@ private:
     std::array<Side, 2> sides;
     DryWetGains mix{ 0.0f };
     float slew = 0.0001f;
-    bool isFresh = true;  // the next sample starts where its controls stand
+    bool isFresh = true;  // the next sample starts at its controls' values
     SlotFrame frame;
     StepSmoother sendSmoother;
 };

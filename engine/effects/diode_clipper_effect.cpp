@@ -1,4 +1,4 @@
-// The diode clipper in its slot: nothing louder than full scale comes in, and a level control follows.
+// The diode clipper in its slot: its input is limited to full scale, and a level control follows.
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/module_effect.h"
 

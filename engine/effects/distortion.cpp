@@ -18,7 +18,7 @@ enum Parameter { curveSource = 3, strength = 9, isFine, wetLevel, shaperOn, dryW
 constexpr int fadeSamples = 64, fineFactor = 16;
 constexpr int mostSegments = 8192;  // of a stored shape
 
-/// One curve and its way of answering a sample.
+/// One curve, and what it makes of a sample.
 class Curve {
 public:
     Curve() { shape.segments.reserve(mostSegments); }
@@ -29,7 +29,7 @@ public:
         bend = clamp01((source.start * amount + 1.0f) * 0.5f);
         hasTable = false;
     }
-    /// For `quick`, once after each change.
+    /// Must be called after each change, before `quick`.
     void makeTable() noexcept {
         if (std::exchange(hasTable, true)) return;
         CurveStretch here;
@@ -202,7 +202,7 @@ private:
         }
     }
 
-    /// Sixteen times the rate runs unheard until its filters have filled, then takes over.
+    /// The path at sixteen times the rate runs unheard until its filters have filled, then takes over.
     void render(SliceAudio& audio, const Slice& slice, bool wantsFine) noexcept {
         constexpr int full = 2 * fadeSamples;
         if (isFresh && wantsFine) finePosition = full;

@@ -1,4 +1,4 @@
-// Listens, cuts what it hears into single sounds, and writes them to files. The sound itself passes.
+// Cuts its input into single sounds, and writes them to files. The sound itself passes through.
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/mixing.h"
 #include "engine/effects/onset_recorder.h"
@@ -48,7 +48,7 @@ public:
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         edit(inputs, audio.n);
         const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
-        // While the song stands only the buttons work: a stop is the end of a sound.
+        // While the song is stopped only the buttons work: a stop ends the sound that is being recorded.
         const bool isHearing = state != SlotFrame::off && (audio.info == nullptr || audio.info->isPlaying);
         if (!isHearing) recorder.rest();
         if (state == SlotFrame::off) return;

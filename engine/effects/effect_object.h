@@ -18,9 +18,9 @@ struct WTS_Structure;
 
 inline constexpr int maxSliceSamples = 64;
 
-/// One parameter over a slice: sample i is v[i * per_sample]. With per_sample 0 the one value stands for the whole
+/// One parameter over a slice: sample i is v[i * per_sample]. With per_sample 0 the one value applies to the whole
 /// slice, with 1 there are n + 1 values: the last one already belongs to the next slice, so that a reader can tell a
-/// curve that goes on from a control that was moved in between.
+/// continuing curve from a control that was moved between two slices.
 struct ParamPair {
     const float* v = nullptr;
     int per_sample = 0;
@@ -50,7 +50,7 @@ private:
     int count;
 };
 
-/// One slice of sound and what goes with it. Chain, slot and effect share this record. [audio]
+/// One slice of sound and everything that accompanies it. Chain, slot and effect share this record. [audio]
 struct SliceAudio {
     float *left = nullptr, *right = nullptr;          // processed in place
     float *ch3 = nullptr, *ch4 = nullptr;             // the host's channels 3 and 4, null when it has none
@@ -60,7 +60,7 @@ struct SliceAudio {
     bool* transport_sync = nullptr;                   // Volume writes: follow the host's transport
     float* sync_offset = nullptr;                     // Volume writes: shift of the transport, 0.5 = none
     std::vector<WTS_Structure*>* trails = nullptr;
-    juce::MidiBuffer* midi = nullptr;     // what came in with the whole block
+    juce::MidiBuffer* midi = nullptr;     // what arrived with the whole block
     juce::MidiBuffer* midiOut = nullptr;  // the host's own buffer. New events stay within the slice
     int slice_start = 0;                  // of this slice within the host's block
     int n = 0;                            // 1..64
@@ -75,7 +75,7 @@ public:
     virtual void set_Samplerate(double newSampleRate) = 0;
     /// Forgets the sound that is still inside: tails, delay lines, captures. [audio]
     virtual void Clear_Buffers() noexcept = 0;
-    /// Puts the whole audio state back, feedback and smoothers included, after a sample that wasn't finite. [audio]
+    /// Resets the whole audio state, feedback and smoothers included, after a sample that wasn't finite. [audio]
     virtual void reinitialise() noexcept = 0;
     /// False when the slot passes its input unchanged and nothing needs its parameters.
     virtual bool is_active() const noexcept = 0;

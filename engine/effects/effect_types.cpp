@@ -154,7 +154,7 @@ void describeParameter(SG& target, int type, int index) noexcept {
     SG_Looks& looks = *target.looks;
 
     std::snprintf(looks.SG_NAME, sizeof(looks.SG_NAME), "%s:%s", parameter.name, row->name);
-    if (row != &reserved)  // whose one parameter has no use, and stays as every new generator is
+    if (row != &reserved)  // its one parameter is unused, and stays as it was created
         settings.SG_MODE = parameter.look == meta || parameter.look == metaMeter ? SgMode::meta : SgMode::follow;
     settings.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_IS = parameter.look;
     looks.SG_GUI_SHOWS_AS_FORCED = -1;

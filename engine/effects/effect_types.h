@@ -25,7 +25,8 @@ struct EffectParameter {
     Role role = Role::none;
 };
 
-/// How the controls stand in the effect's panel. All have their On switch at the left edge and Dry/Wet at the right.
+/// How the controls are laid out in the effect's panel. All have their On switch at the left edge and Dry/Wet at the
+/// right.
 enum class KnobLayout {
     singleRow,
     compact,  // one column further from the On switch
@@ -40,7 +41,7 @@ enum class Activity {
     always,
 };
 
-/// What a slot does while the song stands. Some show or control something even then.
+/// What a slot does while the song is stopped. Some effects show or control something even then.
 enum class Standstill { rests, playsOn };
 
 struct EffectType {
@@ -54,7 +55,7 @@ struct EffectType {
     std::span<const float> pairShifts = {};  // moves the pairs of a twoRow panel into groups, in 0.0777 columns
     Standstill standstill = Standstill::rests;
 
-    /// False where the slot passes its sound on.
+    /// False when the slot passes its sound on unchanged.
     bool hasEffect() const noexcept;
     /// What sounds in the slot, or null.
     std::unique_ptr<EffectObject> makeEffect(double sampleRate) const;
@@ -69,7 +70,7 @@ const EffectType* findEffectType(int type) noexcept;
 /// Appends the name of a type, nothing for an unknown one.
 void _GET_FX_NAME(juce::String& text, int type);
 
-/// Gives a generator what the type says of its parameter `index`: name, look, unit, initial value and place. An index
+/// Sets up a generator as the type describes its parameter `index`: name, look, unit, initial value and place. An index
 /// that the type doesn't have changes nothing.
 void describeParameter(SG& target, int type, int index) noexcept;
 

@@ -49,7 +49,7 @@ double Engine_FX::usableRate(double sampleRate) noexcept {
 
 void Engine_FX::prepareToPlay(double sampleRate, int internalBlock, int hostBlock) {
     host_block = hostBlock;
-    if (usableRate(sampleRate) != sample_rate) {  // else tails ring on, and a frozen chord stands
+    if (usableRate(sampleRate) != sample_rate) {  // at the same rate tails ring on, and a frozen chord is held
         sample_rate = usableRate(sampleRate);
         if (effect != nullptr) effect->set_Samplerate(sample_rate);
     }
@@ -92,8 +92,8 @@ void Engine_FX::process(SliceAudio& audio) noexcept {
 
     effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
 
-    // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and in everything behind
-    // it.
+    // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and do the same in every
+    // effect after it.
     if (isSound(audio.left, audio.n) && isSound(audio.right, audio.n)) return;
     std::fill_n(audio.left, audio.n, 0.0f);
     std::fill_n(audio.right, audio.n, 0.0f);

@@ -1,7 +1,7 @@
 // One slot of the chain: an effect, and a shape generator for each of its parameters.
 //
-// Like the chain, a slot has no locks: whoever holds the engine's gate uses it. [audio] functions neither allocate nor
-// wait.
+// Like the chain, a slot has no locks: only the thread that holds the engine's gate may use it. [audio] functions
+// neither allocate nor wait.
 #pragma once
 
 #include "engine/effects/effect_object.h"
@@ -34,13 +34,13 @@ public:
     /// Reads these nodes from now on, one for each parameter.
     void readFrom(const std::unique_ptr<SG_Processor>* nodes) noexcept;  // [audio]
 
-    /// One slice through the effect, in place, once the modulation of the slice is computed.
+    /// Runs one slice through the effect, in place, once the modulation of the slice is computed.
     void process(SliceAudio& audio) noexcept;  // [audio]
     /// Silences what the effect still holds: echoes, tails.
     void Clear_Buffers() noexcept;  // [audio]
     /// Whether the effect can be heard, or is about to be.
     bool get_is_active() const noexcept;        // [audio]
-    bool playsOnAtStandstill() const noexcept;  // [audio] while the song stands
+    bool playsOnAtStandstill() const noexcept;  // [audio] while the song is stopped
 
     SG_ID id{ 0, -1, 0, 0 };  // of the first parameter; ID_SG counts the others
     int type = 0;

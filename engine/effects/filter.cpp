@@ -1,5 +1,5 @@
 // Filter: a resonant one with three responses, the ladder with its ten, and a voice; and a distortion made of all-pass
-// filters that stands before or behind them.
+// filters, before or after them.
 #include "engine/dsp/filters.h"
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/effect_types.h"
@@ -64,13 +64,13 @@ public:
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
-        // While it is dry it runs on, so that a drawn Dry/Wet finds it in full swing.
+        // While it is dry it keeps running, so that a drawn Dry/Wet finds it in full swing.
         if (frame.begin(audio, inputs.pair(dryWet), inputs.on(on)) == SlotFrame::off) {
             if (!isFresh) reinitialise();
             return;
         }
         const int n = audio.n;
-        frame.fadeEntry(audio);  // a sound that comes in all at once would strike the resonance
+        frame.fadeEntry(audio);  // a sound that entered abruptly would strike the resonance
         const Kind wanted = kindOf(inputs.choice(type, typeCount));
         if (isFresh) {
             kind = wanted;
@@ -135,7 +135,7 @@ private:
 
     void filter(Kind which, float* left, float* right, int n, const SlotInputs& inputs) noexcept {
         const int wantedType = inputs.choice(type, typeCount);
-        // A filter that leaves keeps the type it had.
+        // A filter that is fading out keeps the type it had.
         if (kindOf(wantedType) == which) types[static_cast<std::size_t>(which)] = wantedType;
         const int ownType = types[static_cast<std::size_t>(which)];
         switch (which) {
@@ -201,7 +201,7 @@ private:
         vowels.process(in, out, n);
     }
 
-    /// Before or behind the filter. To change its place it fades out, and in again.
+    /// Before or after the filter. To change its place it fades out, and in again.
     void distort(SliceAudio& audio, const SlotInputs& inputs) noexcept {
         const ParamPair mix = inputs.pair(allPassMix);
         const bool mustMove = isAllPassFirst != inputs.on(allPassFirst);

@@ -25,7 +25,7 @@ public:
         reinitialise();
         mix = 0.0f;
     }
-    void Clear_Buffers() noexcept override {}  // at most 2.5 ms stand inside
+    void Clear_Buffers() noexcept override {}  // holds 2.5 ms at most
     void reinitialise() noexcept override {
         for (Side& side : sides) {
             side.line.clear_buffers();

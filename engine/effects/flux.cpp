@@ -1,4 +1,4 @@
-// Turns the sound into a tone by repeating a short stretch of it, cut anew on the rhythm.
+// Turns the sound into a tone by repeating a short stretch of it, cut again on the rhythm.
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/loop_capture.h"
 #include "engine/effects/mixing.h"
@@ -37,7 +37,7 @@ public:
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         const int n = audio.n;
         const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
-        loops.append(audio.left, audio.right, n);  // also while nobody hears it, so that the first loop is never old
+        loops.append(audio.left, audio.right, n);  // also while it isn't heard, so that the first loop is never old
         if (state != SlotFrame::heard) return;
 
         const int* const triggers = audio.grid_trigger_record;

@@ -79,7 +79,7 @@ void LadderFilter::process(float* left, float* right, int n, const Controls& con
     }
     const ParamPair gain = gainSmoother.follow(controls.envelopeGain, n);
     const bool isAlone = filterShare == 0.0f && target == 0.0f;
-    if (isAlone) module.clear();  // what it rings with is old when it is heard again
+    if (isAlone) module.clear();  // what rings in it will be old when it is heard again
     for (int i = 0; i < n; ++i) {
         left[i] *= gain.at(i);
         right[i] *= gain.at(i);
@@ -118,7 +118,7 @@ void LadderFilter::filter(float* const* sound, int n, const Controls& controls) 
     const float* const in[] = { input.left, input.right };
     module.process(in, sound, n);
     for (int side : { 0, 1 })
-        for (int i = 0; i < n; ++i) sound[side][i] *= -1.0f / levelInside;  // the ladder turns the wave round
+        for (int i = 0; i < n; ++i) sound[side][i] *= -1.0f / levelInside;  // the ladder inverts the wave
     limiter.process_block(sound, n);
 }
 

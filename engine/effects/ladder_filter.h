@@ -1,5 +1,5 @@
-// The ladder filter as effects play it: the level that its stages like, a howl that stays within full scale, and a
-// travel of the cutoff that gives the middle of the range more room. It has no Dry/Wet and no switch.
+// The ladder filter as effects play it: at the level that suits its stages, with a howl that stays within full scale,
+// and a cutoff control that gives the middle of the range more room. It has no Dry/Wet and no switch.
 #pragma once
 
 #include "engine/dsp/howl_limiter.h"
@@ -25,10 +25,10 @@ public:
     explicit LadderFilter(double sampleRate);
 
     void set_Samplerate(double sampleRate);
-    /// The next slice begins empty. Cheap enough for every slice in which nobody hears the filter.
+    /// The next slice begins empty. Cheap enough for every slice in which the filter isn't heard.
     void reinitialise() noexcept;
     void process(float* left, float* right, int n, const Controls& controls) noexcept;
-    /// How late the sound is that `process` has left. The mode without a filter is on time.
+    /// By how many samples the output of `process` is late. The mode without a filter is on time.
     int lateSamples() const noexcept { return filterShare > 0.0f ? 4 : 0; }
 
 private:

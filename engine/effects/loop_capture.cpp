@@ -37,8 +37,8 @@ const float* LoopCapture::recent(int side, int start) const noexcept {
     return history[static_cast<size_t>(side)].data() + (start & (historyLength - 1));
 }
 
-/// A place shortly before `start` where the left channel rises through zero. Else `start`; the seam hides the step
-/// then.
+/// A place shortly before `start` where the left channel rises through zero. Otherwise `start`; the seam then hides the
+/// step.
 int LoopCapture::risingEdgeBefore(int start) const noexcept {
     const auto isBelowZero = [this](int i) { return *recent(0, i) < 0.0f; };
     for (int back = searchStep; back < searchSamples; back += searchStep) {
@@ -85,7 +85,7 @@ void LoopCapture::FLUX_Trig(double frequencyHz, int offset, float weight) noexce
 }
 
 void LoopCapture::findGain(Loop& loop) const noexcept {
-    if (startsAt == Start::risingEdge) return;  // its owners don't ask for evenness
+    if (startsAt == Start::risingEdge) return;  // its owners don't use evenness
     constexpr float quietest = 0.01f;           // the hiss of a pause mustn't play at full scale
     float peak = quietest;
     for (const auto& line : loop.samples)
@@ -102,7 +102,7 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
     float crossfade = state.crossfade;
     for (int side : { 0, 1 }) {
         crossfade = state.crossfade;
-        // Below 7 kHz the highest notes would ask for more than a whole turn, and leave the loop.
+        // At sample rates below 7 kHz the highest notes would need more than a whole turn, and leave the loop.
         const double wanted = std::min(1.0, playing.frequencyHz / 2.0 * ratios[side] / sampleRate);
         double& turns = state.turnsPerSample[side];
         if (turns == 0.0) turns = wanted;
@@ -145,8 +145,8 @@ void LoopCapture::process(float* left, float* right, int n, const Playing& playi
     if (playing.triggerSample >= 0) {
         FLUX_Trig(playing.frequencyHz, playing.triggerSample, 1.0f);
     } else if (isRenewalDue && playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
-        // Fresh sound enters the whole loop at once, also under the playing position. The loop as it was fades out,
-        // else there would be a step.
+        // Fresh sound enters the whole loop at once, also under the playing position. The loop as it was fades out, or
+        // there would be a step.
         Player playedBefore = player;
         replay(playedBefore, leaving, maxSliceSamples, playing);
         leavingLeft = maxSliceSamples;

@@ -1,5 +1,5 @@
 // Cuts short loops out of the sound that has just passed and replays them at a pitch of their own. A loop is two
-// periods of the wanted frequency long, so whatever comes in turns into a tone.
+// periods of the wanted frequency long, so any input turns into a tone.
 #pragma once
 
 #include "engine/effects/mixing.h"
@@ -30,7 +30,7 @@ public:
     /// Overwrites a slice with the loop.
     void process(float* left, float* right, int n, const Playing& playing) noexcept;
 
-    /// Weight 1 cuts a new loop, which needs the last one to have faded in; less lets fresh sound into the current one.
+    /// Weight 1 cuts a new loop, once the last one has faded in; less blends fresh sound into the current one.
     void FLUX_Trig(double frequencyHz, int offset, float weight) noexcept;
 
 private:
@@ -57,7 +57,7 @@ private:
     int risingEdgeBefore(int start) const noexcept;
     void findGain(Loop& loop) const noexcept;
 
-    // Every sample stands twice, 65536 apart, so that any stretch can be read in one piece.
+    // Every sample is stored twice, 65536 apart, so that any stretch can be read in one piece.
     StereoLine history;
     int writeIndex = 0;
     int samplesToRenewal = 0;

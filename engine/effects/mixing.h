@@ -1,5 +1,5 @@
-// What every effect does with its input: mix it in, fade to it while the effect is switched, and follow the controls
-// that do so without a step.
+// What all effects do with their input: mix it in, fade to it when the effect is switched off, and follow the controls
+// for this without steps.
 #pragma once
 
 #include "engine/dsp/short_delay.h"
@@ -41,9 +41,9 @@ inline void multiply(float* samples, ParamPair gain, int n) noexcept {
         for (int i = 0; i < n; ++i) samples[i] *= gain.v[i];
 }
 
-/// Hands, hosts and MIDI move a control between two slices. In a gain such a step is a click, and a row of them is
-/// zipper noise, so the control gets 64 samples to arrive. Curves go on from slice to slice as announced and stay
-/// exact, together with the steps that were drawn into them.
+/// Mouse, host and MIDI move a control between two slices. In a gain such a step is a click, and a series of them is
+/// zipper noise, so the control gets 64 samples to arrive. Curves continue from slice to slice as announced and stay
+/// exact, including the steps drawn into them.
 class StepSmoother {
 public:
     /// The control without its steps, as n + 1 values in this object; at rest `control` itself.
@@ -63,7 +63,7 @@ public:
         return { values, 1 };
     }
 
-    /// The next slice starts where its control stands.
+    /// The next slice starts at its control's value.
     void restart() noexcept {
         isFresh = true;
         remaining = 0;
@@ -77,8 +77,8 @@ private:
     bool isFresh = true;
 };
 
-/// Mixes two sounds by a Dry/Wet control. A control that leaps moves both gains: its way from one end to the other
-/// would pass the middle, where both sounds are at full level.
+/// Mixes two sounds by a Dry/Wet control. When the control jumps, the two gains glide and not the control itself: on
+/// its way from one end to the other it would pass the middle, where both sounds are at full level.
 class DryWetMix {
 public:
     void follow(ParamPair control, int n) noexcept {
@@ -90,7 +90,7 @@ public:
         dry = drySmoother.follow({ dryGains, control.per_sample }, n);
         wet = wetSmoother.follow({ wetGains, control.per_sample }, n);
     }
-    /// The next slice starts where its control stands.
+    /// The next slice starts at its control's value.
     void restart() noexcept {
         drySmoother.restart();
         wetSmoother.restart();
@@ -103,7 +103,7 @@ public:
     /// `left` and `right` hold the wet sound, and the mix afterwards.
     void mix(const StereoCopy& source, float* left, float* right, int n) const noexcept {
         if (isWet()) return;
-        // Each side by itself, and gains at rest apart from moving ones: so the compiler works on several samples.
+        // Each side by itself, and gains at rest apart from moving ones, so that the compiler can vectorise the loops.
         const float* const dries[] = { source.left, source.right };
         float* const wets[] = { left, right };
         const float restingDry = dry.v[0], restingWet = wet.v[0];
@@ -124,11 +124,11 @@ private:
     StepSmoother drySmoother, wetSmoother;
 };
 
-/// Lets one source of sound make way for another: the old one fades out, then the new one fades in, 64 samples each.
+/// Replaces one source of sound by another: the old one fades out, then the new one fades in, 64 samples each.
 class TurnFade {
 public:
     int current() const noexcept { return mode; }
-    /// While nobody hears it: the next slice begins with this mode, and fades in.
+    /// While it isn't heard: the next slice begins with this mode, and fades in.
     void restart(int newMode) noexcept {
         mode = newMode;
         level = 0;
@@ -170,17 +170,17 @@ private:
     std::uint32_t state = 1;
 };
 
-/// What stands around an effect in its slot: the Dry/Wet control, the On switch, and the input that both lead back to.
+/// What surrounds an effect in its slot: the Dry/Wet control, the On switch, and the input that both return to.
 class SlotFrame {
 public:
     enum State {
-        off,  // nobody hears the effect; its slot may get no new values
+        off,  // the effect isn't heard; its slot may get no new values
         dry,  // Dry/Wet rests at 0
         heard,
     };
 
-    /// Comes first in a slice. What no sound is becomes silence here, before a delay line or a filter can keep it. An
-    /// effect that mixes by itself passes a Dry/Wet of 1.
+    /// Must be called first in a slice. Samples that are no sound, such as NaN, become silence here, before a delay
+    /// line or a filter can keep them. An effect that mixes by itself passes a Dry/Wet of 1.
     State begin(const SliceAudio& audio, ParamPair dryWet, bool isOn) noexcept {
         if (!isSound(audio.left, audio.n) || !isSound(audio.right, audio.n)) {
             std::fill_n(audio.left, audio.n, 0.0f);
@@ -195,17 +195,17 @@ public:
         if (mix.isDry()) holdBack(audio, audio.left, audio.right, 0);
         source.take(audio.left, audio.right, audio.n);
         if (!mix.isDry()) return heard;
-        // The fade goes on unheard. A slot that doesn't count as on gets no new values, and would stay dry for ever.
+        // The fade continues unheard. A slot that doesn't count as on gets no new values, and would stay dry for ever.
         fade.fade_level =
             moved(fade.fade_level, isOn ? 1.0f : 0.0f, OnOffFade::stepPerSample * static_cast<float>(audio.n));
         return dry;
     }
 
-    /// The slice as it came in, for an effect that is dry or heard. What is changed here is heard as the dry sound.
+    /// The input of the slice, for an effect that is dry or heard. What is changed here is heard as the dry sound.
     StereoCopy& input() noexcept { return source; }
 
     /// Mixes what the effect has left in `audio` with the input. Not needed when it has touched nothing. If its sound
-    /// is some samples late, the dry one waits for it.
+    /// is some samples late, the dry one is delayed to match.
     void end(const SliceAudio& audio, int lateSamples = 0) noexcept {
         const int n = audio.n;
         float *const left = audio.left, *const right = audio.right;
@@ -226,8 +226,8 @@ public:
 
     bool isActive() const noexcept { return fade.isAudible(); }
 
-    /// How the effect fades in and out during this slice. What enters a delay line follows it: a sound that is cut off
-    /// there comes back as a step with each echo.
+    /// How the effect fades in and out during this slice. What enters a delay line must follow it: a sound that is cut
+    /// off there returns as a step with each echo.
     class Entry {
     public:
         Entry(OnOffFade newFade, bool newIsOn) noexcept : fade(newFade), isOn(newIsOn) {}
@@ -238,7 +238,7 @@ public:
         bool isOn;
     };
     Entry entry() const noexcept { return { fade, isSwitchedOn }; }
-    /// Lets all of the slice follow it.
+    /// Applies it to the whole slice.
     void fadeEntry(const SliceAudio& audio) const noexcept {
         if (isSwitchedOn && fade.fade_level == 1.0f) return;
         Entry level = entry();
@@ -250,8 +250,8 @@ public:
     }
 
 private:
-    /// The input of the slot, and that of the plug-in on its way to the end of the chain. An effect that is off or dry
-    /// changes no bit of either.
+    /// Delays the slot's input, and the plug-in's input on its way to the end of the chain. An effect that is off or
+    /// dry doesn't change a bit of either.
     void holdBack(const SliceAudio& audio, float* left, float* right, int samples) noexcept {
         inputDelay.process(left, right, audio.n, samples);
         if (audio.dry_left != nullptr) mainDelay.process(audio.dry_left, audio.dry_right, audio.n, samples);

@@ -24,9 +24,10 @@ public:
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override;
 
 protected:
-    /// Leaves the module's sound of `frame.input()` in `audio`. Types that change it, or what comes in, stand on this.
+    /// Leaves the module's sound of `frame.input()` in `audio`. Types that change it, or the module's input, override
+    /// this.
     virtual void makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept;
-    /// In place of `makeWet` while the module isn't heard.
+    /// Replaces `makeWet` while the module isn't heard.
     void listen(int n) noexcept;
 
     SlotFrame frame;
@@ -34,7 +35,7 @@ protected:
 private:
     void sendParameters(const SlotInputs& inputs) noexcept;
     void processPiece(const SliceAudio& audio, const SlotInputs& inputs) noexcept;
-    /// The first sample behind `begin` where one of the exact switches rises, or the slice's end.
+    /// The first sample after `begin` where one of the exact switches rises, or the slice's end.
     int nextCut(const SlotInputs& inputs, int begin, int n) const noexcept;
 
     const kqv::pi::ModuleNeeds needs;

@@ -1,4 +1,4 @@
-// One effect module and what stands between it and whoever plays it: it hears of a parameter when that has moved.
+// Plays one effect module, and sends it only the parameters that have moved.
 #pragma once
 
 #include "engine/dsp/framework/module.h"
@@ -14,7 +14,7 @@ class ModuleRunner {
 public:
     explicit ModuleRunner(std::unique_ptr<kqv::piapi::PluginInterface> (*make)(kqv::piapi::HostInterface&))
         : module(make(host)) {
-        lastSent.fill(-1.0f);  // no control stands there, so the first values are always sent
+        lastSent.fill(-1.0f);  // no control has this value, so the first ones are always sent
         for (std::size_t i = 0; i < events.size(); ++i) eventPointers[i] = &events[i];
     }
 
@@ -33,7 +33,7 @@ public:
         event.index = parameter;
         event.val = value;
     }
-    /// The next block begins as if the module were new, but for its parameters.
+    /// The next block begins as if the module were new, except for its parameters.
     void clear() noexcept { mustClear = true; }
 
     void process(const float* const* in, float* const* out, int n, int outputs = 2) noexcept {
@@ -51,7 +51,7 @@ public:
         block.nbr_spl = n;
         module->process_block(block);
     }
-    /// In place of `process` while nobody hears the module.
+    /// Replaces `process` while the module isn't heard.
     void listen(const float* const* in, int n) noexcept {
         if (eventCount > 0) module->take_events(takeEvents());
         module->listen(in, n);

@@ -15,7 +15,7 @@ OnsetDetector::OnsetDetector() : halfTransform(std::make_unique<juce::dsp::FFT>(
 
 OnsetDetector::~OnsetDetector() = default;
 
-/// The highest bin, which is real as the lowest, takes the place of the lowest one's imaginary part.
+/// The highest bin is real, like the lowest, and is stored as the lowest one's imaginary part.
 void OnsetDetector::transform(const float* mono, Spectrum& spectrum) noexcept {
     Spectrum pairs, both;
     for (std::size_t i = 0; i < pairs.size(); ++i) pairs[i] = { mono[2 * i], mono[2 * i + 1] };

@@ -1,4 +1,4 @@
-// Hears where sounds begin and end, by their level or by how their spectrum changes.
+// Detects where sounds begin and end, by their level or by how their spectrum changes.
 #pragma once
 
 #include <array>
@@ -13,14 +13,14 @@ namespace tovex {
 
 class OnsetDetector {
 public:
-    static constexpr int frames = 256;  // heard at once
+    static constexpr int frames = 256;  // analysed at once
 
     struct Settings {
         float gate = 0.1f, trigger = 0.2f, decay = 0.5f;  // 0..1; the trigger lies at the gate or above
         bool hearsSpectrum = false, isStereo = true;
     };
     struct Onset {
-        int frame;          // the first one above the threshold, else 0
+        int frame;          // the first one above the threshold, or 0
         float left, right;  // envelopes, 0..1
         float threshold;
     };

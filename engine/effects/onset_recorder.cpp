@@ -37,13 +37,13 @@ void OnsetRecorder::rest() noexcept {
     goOnEditing();
 }
 
-/// What the worker has finished since the last slice.
+/// Takes over what the worker has finished since the last slice.
 void OnsetRecorder::goOnEditing() noexcept {
     if (!worker.isReading()) pool.free(stillRead);
     continueSorting();
 }
 
-/// The sound that is being recorded has all that was heard so far, and no more.
+/// Ends the sound that is being recorded here: it gets all input so far, and no more.
 void OnsetRecorder::endHere() noexcept {
     if (isCapturing && heardFrames > 0) {
         for (float* side : heard) std::fill(side + heardFrames, side + pieceFrames, 0.0f);
@@ -84,7 +84,7 @@ void OnsetRecorder::hear(const Settings& settings) noexcept {
         isInEvent = true;
         if (!isCapturing) current.offset = onset.frame;
     } else if (level < settings.gate) {
-        // What is over within a piece goes on with the next sound.
+        // A sound that is over within one piece is continued by the next one.
         if (!isCapturing || current.length > pieceFrames) return finishSound();
         isInEvent = isMissed = false;
         return;
@@ -109,7 +109,7 @@ void OnsetRecorder::keepPiece(int frames) noexcept {
     current.length += frames - begin;
 }
 
-/// What sounds now is a sound of its own from here on, or nothing when the trigger never rose.
+/// Keeps the sound that has just ended, or drops it when it never reached the trigger.
 void OnsetRecorder::finishSound() noexcept {
     isInEvent = isMissed = false;
     if (!std::exchange(isCapturing, false) || freeSlot < 0 || current.length == 0) {
@@ -155,7 +155,7 @@ void OnsetRecorder::drop(PieceChain& chain) noexcept {
         pool.free(chain);
 }
 
-/// The next one from `first` on, or else the first of all.
+/// The next one from `first` on, otherwise the first of all.
 void OnsetRecorder::findFreeSlot(int first) noexcept {
     const auto isFree = [](const RecordedSound& sound) { return !sound.exists(); };
     auto found = std::find_if(sounds.begin() + first, sounds.end(), isFree);
@@ -175,7 +175,7 @@ void OnsetRecorder::reset() noexcept {
     detector.clear();
 }
 
-/// The player chooses, and the next export writes all of that.
+/// The player has changed the selection: the next export writes all of it.
 template <class Choice>
 void OnsetRecorder::choose(Choice isChosen) noexcept {
     worker.forgetFailure();
@@ -227,7 +227,7 @@ bool OnsetRecorder::save(ExportFormat format) noexcept {
 // ------------------------------------------------------------------------------------------------ sorting
 
 void OnsetRecorder::sort(SoundKey key, bool isInverted) noexcept {
-    sorting = Sorting::none;  // the last wish counts
+    sorting = Sorting::none;  // only the latest request counts
     if (key != SoundKey::loudness && key != SoundKey::note) return sortNow(key, isInverted);
     sortKey = key;
     isSortInverted = isInverted;
@@ -253,7 +253,7 @@ void OnsetRecorder::continueSorting() noexcept {
     sortNow(sortKey, isSortInverted);
 }
 
-/// What came in while the others were measured stands behind them.
+/// Sounds that were recorded while the others were being measured are placed after them.
 void OnsetRecorder::sortNow(SoundKey key, bool isInverted) noexcept {
     const auto valueOf = [key](const RecordedSound& sound) -> double {
         switch (key) {

@@ -1,5 +1,5 @@
-// Cuts what it hears into single sounds and keeps up to 128 of them, to be chosen, sorted and written to files.
-// Whatever is edited or saved, recording goes on.
+// Cuts its input into single sounds and keeps up to 128 of them, to be chosen, sorted and written to files. Recording
+// continues during edits and exports.
 #pragma once
 
 #include "engine/effects/onset_detector.h"
@@ -19,7 +19,7 @@ public:
     /// The sound that is being recorded ends here, and keeps its rate. Not on the audio thread.
     void setSampleRate(double newSampleRate) noexcept;
     void listen(const float* left, const float* right, int n, const Settings& settings) noexcept;
-    /// Nobody listens for a while; buttons go on working. [audio] once a slice
+    /// Replaces `listen` while nothing is recorded; the buttons keep working. [audio] once a slice
     void rest() noexcept;
 
     void reset() noexcept;
@@ -27,7 +27,7 @@ public:
     void invertSelection() noexcept;
     void normaliseSelected() noexcept;
     void removeSelected() noexcept;
-    /// The largest first, but for dates and notes. Loudness and notes take a moment to measure.
+    /// The largest first, except for dates and notes. Loudness and notes take a moment to measure.
     void sort(SoundKey key, bool isInverted) noexcept;
     /// Writes the selected sounds, or all; after a failure those that are missing. False when there are none.
     bool save(ExportFormat format) noexcept;
@@ -53,7 +53,7 @@ private:
 
     SoundPool pool;
     SoundTable sounds;
-    RecordedSound current;  // what leads up to a sound counts until the trigger decides
+    RecordedSound current;  // includes the lead-up to a sound until the trigger decides
     PieceChain stillRead;   // deleted, but perhaps on its way to a file
     OnsetDetector detector;
     float heard[2][pieceFrames] = {};
@@ -68,7 +68,7 @@ private:
     enum class Sorting { none, waits, measures } sorting = Sorting::none;
     SoundKey sortKey = SoundKey::peak;
     bool isSortInverted = false;
-    SoundWorker worker{ pool };  // ends before what it reads
+    SoundWorker worker{ pool };  // destroyed before what it reads
 };
 
 }  // namespace tovex

@@ -19,7 +19,7 @@ namespace {
 
 #if defined(_WIN32)
 
-/// The system remembers a stroke until somebody asks for the key.
+/// The system remembers a stroke until the key is queried.
 class Keyboard {
 public:
     bool canSee() const noexcept { return true; }
@@ -39,7 +39,7 @@ private:
 
 #elif defined(__APPLE__)
 
-/// Key events would need the user's consent for each host. The state is free, but has to be asked for often.
+/// Key events would need the user's consent for each host. Reading the state needs none, but it has to be polled often.
 class Keyboard {
 public:
     bool canSee() const noexcept { return true; }
@@ -53,9 +53,9 @@ public:
 
 #else
 
-/// Hears the raw events of the X server, which reach all who ask for them, through a connection of its own. The
-/// libraries are loaded at run time, so that the engine needs no display to be built or to run; without one the keys
-/// are up.
+/// Receives the raw events of the X server, which reach every client that asks for them, through a connection of its
+/// own. The libraries are loaded at run time, so that the engine needs no display to be built or to run; without one
+/// the keys are up.
 class Keyboard {
 public:
     Keyboard() : library(dlopen("libX11.so.6", RTLD_LAZY | RTLD_LOCAL)) {
@@ -77,7 +77,7 @@ public:
         display = open(nullptr);
         if (display == nullptr) return;
 
-        int firstEvent = 0, firstError = 0, major = 2, minor = 1;  // older ones keep the events from us during a grab
+        int firstEvent = 0, firstError = 0, major = 2, minor = 1;  // older ones withhold the events during a grab
         if (hasExtension(display, "XInputExtension", &extension, &firstEvent, &firstError) == 0 ||
             askVersion(display, &major, &minor) != 0)
             return;
@@ -113,7 +113,7 @@ public:
             if (code == down) keys.down.move(key.kind == rawPress);
             freeData(display, &event);
         }
-        constexpr int longestMs = 20;  // the owner may want to end
+        constexpr int longestMs = 20;  // the owner may be waiting to end
         pollfd waiting{ socket, POLLIN, 0 };
         poll(&waiting, 1, longestMs);
     }

@@ -1,5 +1,5 @@
-// The keys Page Up and Page Down of the computer's keyboard, whatever window has the focus: a player on a stage has no
-// hand for the mouse.
+// The keys Page Up and Page Down of the computer's keyboard, whatever window has the focus: a player on stage has no
+// hand free for the mouse.
 #pragma once
 
 #include <atomic>
@@ -8,8 +8,8 @@
 
 namespace tovex {
 
-/// A foot switch may send a stroke that is over before the next slice of sound. So each press and each release counts,
-/// and those who listen go after them one by one: odd while the key is held.
+/// A foot switch may send a stroke that is over before the next slice of sound. So presses and releases are counted,
+/// and listeners follow them one by one. The count is odd while the key is held.
 class PageKey {
 public:
     void move(bool isHeld) noexcept {  // [one thread]
@@ -21,7 +21,7 @@ private:
     std::atomic<unsigned> moves{ 0 };
 };
 
-/// One listener's way through the moves of a key.
+/// How far one listener has followed the moves of a key.
 class KeyFollower {
 public:
     /// Whether the key counts as held in this slice. [audio]
@@ -29,7 +29,7 @@ public:
         if (key.count() != seen) ++seen;
         return seen % 2 != 0;
     }
-    /// What happened while nobody listened is forgotten. [audio]
+    /// Forgets the moves that haven't been followed. [audio]
     void skip(const PageKey& key) noexcept { seen = key.count(); }
 
 private:
@@ -38,7 +38,7 @@ private:
 
 class PageKeys {
 public:
-    /// One for the process. A thread watches the keys while anyone holds it. [not the audio thread]
+    /// One for the process. A thread watches the keys while the object has owners. [not the audio thread]
     static std::shared_ptr<PageKeys> shared();
     ~PageKeys();
 

@@ -33,7 +33,7 @@ public:
     explicit Zazure_FX_RingMod(double newSampleRate) { set_Samplerate(newSampleRate); }
 
     void set_Samplerate(double newSampleRate) override {
-        increment *= sampleRate / newSampleRate;  // a slide goes on from the same pitch
+        increment *= sampleRate / newSampleRate;  // a slide continues from the same pitch
         targetIncrement = 0.0;
         sampleRate = newSampleRate;
         voices.set_Samplerate(sampleRate, 16.0);
@@ -82,7 +82,7 @@ private:
 void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const int n = audio.n;
     const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
-    loops.append(audio.left, audio.right, n);  // also while nobody loops, so that the first loop is never an old one
+    loops.append(audio.left, audio.right, n);  // also while nothing loops, so that the first loop is never an old one
     if (state != SlotFrame::heard) {
         for (StepSmoother* smoother : { &volumeSmoother, &gainSmoother }) smoother->restart();
         return;
@@ -117,7 +117,7 @@ void Zazure_FX_RingMod::makeWet(SliceAudio& audio, const SlotInputs& inputs, boo
               });
 }
 
-/// The pitch as a note of MIDI, with fractions. May leave the range of the keyboard.
+/// The pitch as a MIDI note, with fractions. May leave the range of the keyboard.
 double Zazure_FX_RingMod::noteAt(const SlotInputs& inputs, int sample) const noexcept {
     const auto value = [&](int parameter) { return static_cast<double>(inputs.pair(parameter).at(sample)); };
     const double offset = snapToScale(96.0 * value(pitch), inputs.choice(scale, scaleChoices)) - 48.0;
@@ -143,7 +143,7 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
 }
 
 /// A pitch that moves is followed every 8 samples: often enough that its steps aren't heard, and cheaper than at each.
-/// The input's waves are looked for as often, since each piece finds one.
+/// The input's waves are searched for just as often, since each piece finds one.
 void Zazure_FX_RingMod::renderTone(const SlotInputs& inputs, Stretch part) noexcept {
     const bool isSteady = pitchRests(inputs);
     const bool isWhole = isSteady && inputs.pair(spread).per_sample == 0 && !inputs.on(syncToInput);
@@ -156,7 +156,7 @@ void Zazure_FX_RingMod::renderTone(const SlotInputs& inputs, Stretch part) noexc
     }
 }
 
-/// Whether nothing has moved the pitch since the last time: working it out takes a quarter of the time.
+/// Whether nothing has moved the pitch since the last time: calculating it takes a quarter of the time.
 bool Zazure_FX_RingMod::pitchRests(const SlotInputs& inputs) noexcept {
     bool isSteady = increment == targetIncrement && inputs.pair(inputToPitch).restsAt(0.5f);
     std::array<float, 8> now{ static_cast<float>(turns.current()) };

@@ -1,5 +1,5 @@
-// For settings that no glide can lead from one to the next, such as a choice: the old one goes on beside the new one
-// for 64 samples, and fades out.
+// For settings that can't glide from one value to the next, such as a choice: the old one keeps playing beside the new
+// one for 64 samples, and fades out.
 #pragma once
 
 #include "engine/effects/mixing.h"
@@ -23,7 +23,7 @@ public:
         now.settings = wanted;
         isFresh = false;
     }
-    /// The next setting counts at once.
+    /// The next setting applies at once.
     void restart() noexcept {
         isFresh = true;
         left = 0;

@@ -24,7 +24,7 @@ bool encode(juce::MemoryBlock& file, const SoundFormat& format, std::int64_t fra
     const std::unique_ptr<juce::AudioFormatWriter> writer(format.isAiff ? make(juce::AiffAudioFormat())
                                                                         : make(juce::WavAudioFormat()));
     if (writer == nullptr) return false;
-    stream.release();  // the writer's now, which completes the header when it ends
+    stream.release();  // owned by the writer now, which completes the header when it is destroyed
     return write(*writer);
 }
 
@@ -35,7 +35,7 @@ bool fill(const juce::File& file, const juce::MemoryBlock& content) {
     constexpr int tries = 5, pauseMs = 50;
     for (int i = 0; i < tries; ++i) {
         if (replaceFile(file, content)) return true;
-        // Another host may have met the end of the disk at the same moment, and given its part back.
+        // Another host may have filled the disk at the same moment, and freed its part since.
         juce::Thread::sleep(pauseMs);
         if (file.getBytesFreeOnVolume() < static_cast<juce::int64>(content.getSize())) break;
     }
@@ -88,7 +88,7 @@ SaveError saveSound(const juce::File& wanted, const SoundFormat& format, std::in
         if (fill(file, content)) return SaveError::none;
         file.deleteFile();
         return SaveError::noRoom;
-    } catch (const std::bad_alloc&) {  // on a thread of ours it would end the host
+    } catch (const std::bad_alloc&) {  // on a thread of our own it would end the host
         return SaveError::noMemory;
     }
 }
@@ -99,7 +99,7 @@ void recoverSounds(const juce::File& folder) noexcept {
     try {
         for (const juce::File& part : abandonedFiles(folder))
             if (recover(part, folder)) part.deleteFile();
-        // Their names, which had been taken before.
+        // The empty files that had reserved their names.
         for (const juce::File& empty : folder.findChildFiles(juce::File::findFiles, false, "FREEZE #*;*Slot *"))
             if (empty.getSize() == 0 && isAbandoned(empty)) empty.deleteFile();
     } catch (const std::bad_alloc&) {  // the next start tries again
@@ -112,7 +112,7 @@ void tellUnsaved(const juce::String& which, SaveError why, const juce::File& fol
                                                     : "The disk is full.";
     try {
         addNotice("Couldn't Save Recording", which + "\n" + reason + "\n" + folder.getFullPathName());
-    } catch (const std::bad_alloc&) {  // then nobody can be told
+    } catch (const std::bad_alloc&) {  // then there is no memory for the notice either
     }
 }
 

@@ -6,8 +6,8 @@
 
 namespace tovex {
 
-/// How loud the sound is on the whole: the mean of the peaks in windows of about a millisecond. Each sample is the
-/// larger magnitude of both sides.
+/// How loud the sound is overall: the mean of the peaks in windows of about a millisecond. Each sample is the larger
+/// magnitude of both sides.
 float loudnessOf(std::span<const float> magnitudes) noexcept;
 
 /// The MIDI note that the sound is heard as, 0..127. [not the audio thread]

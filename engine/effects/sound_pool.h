@@ -1,5 +1,5 @@
-// Where the recorder keeps its sounds: ten minutes at 44.1 kHz in short pieces, chained as they come. Deleting or
-// sorting sounds moves none of them.
+// Where the recorder keeps its sounds: ten minutes at 44.1 kHz in short pieces, chained in the order in which they were
+// recorded. Deleting or sorting sounds moves none of them.
 #pragma once
 
 #include "engine/dsp/toolbox/recording_pages.h"
@@ -21,17 +21,17 @@ public:
 
     SoundPool();  // without memory it holds nothing. Not on the audio thread
 
-    /// There will be more to keep. [audio]
+    /// Announces more sound, so that memory for it is ready in time. [audio]
     void expectSound() noexcept { samples.reach(std::size_t{ 2 } * pieceFrames * static_cast<std::size_t>(untouched)); }
     /// False when every piece is taken. [audio]
     bool append(PieceChain& chain, const float* left, const float* right) noexcept;
-    /// Adds `added` to the end of `chain`, and leaves it empty. [audio]
+    /// Adds `added` to the end of `chain`, and leaves `added` empty. [audio]
     void join(PieceChain& chain, PieceChain& added) noexcept;
     void free(PieceChain& chain) noexcept;  // [audio]
 
     float* left(int piece) const noexcept { return samples.get() + std::ptrdiff_t(piece) * 2 * pieceFrames; }
     float* right(int piece) const noexcept { return left(piece) + pieceFrames; }
-    /// Whoever reads a chain that may be freed meanwhile must stop at its last piece.
+    /// A thread that reads a chain while it may be freed must stop at its last piece.
     int next(int piece) const noexcept { return following[static_cast<std::size_t>(piece)]; }
 
 private:
@@ -43,7 +43,7 @@ private:
     int freed = -1;
 };
 
-/// One sound in the pool. Its first piece may begin before it.
+/// One sound in the pool. It may begin within its first piece.
 struct RecordedSound {
     bool exists() const noexcept { return chain.count > 0; }
 

@@ -27,7 +27,7 @@ std::vector<float> combined(const SoundPool& pool, const RecordedSound& sound, C
     return result;
 }
 
-/// The frames that a file gets, without the silence around them. A loop keeps its length, or it would run away from the
+/// The frames that a file gets, without the silence around them. A loop keeps its length, or it would drift from the
 /// song.
 struct Range {
     std::int64_t begin, end;
@@ -114,7 +114,7 @@ void SoundWorker::run() {
     for (int served = 0;;) {
         sleepWhile(calls, served);
         served = calls.load(std::memory_order_acquire);
-        const bool isLastRound = isClosing.load(std::memory_order_acquire);  // read before the work: no more comes
+        const bool isLastRound = isClosing.load(std::memory_order_acquire);  // read before the work: no more follows
         measureAll();
         saveAll();
         if (isLastRound) return;
@@ -135,7 +135,7 @@ void SoundWorker::measureAll() noexcept {
                 sound.note =
                     noteOf(combined(pool, sound, [](float left, float right) { return 0.5f * (left + right); }),
                            sound.sampleRate);
-        } catch (const std::bad_alloc&) {  // it stands behind the others
+        } catch (const std::bad_alloc&) {  // it is sorted after the others
         }
     }
     measureState.store(free, std::memory_order_release);

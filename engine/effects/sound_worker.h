@@ -1,4 +1,4 @@
-// Reads the recorder's sounds beside the audio thread: for files, and for what takes long to measure.
+// Reads the recorder's sounds outside the audio thread, to write files and to measure what takes long.
 #pragma once
 
 #include "engine/effects/sound_pool.h"
@@ -22,7 +22,7 @@ public:
     enum class Measure { loudness, note };
 
     explicit SoundWorker(const SoundPool& newPool);
-    ~SoundWorker() override;  // waits until every file that was asked for is whole
+    ~SoundWorker() override;  // waits until every requested file is complete
 
     /// Some sounds may still be read: their pieces must stay. [audio]
     bool isReading() const noexcept;
@@ -30,13 +30,13 @@ public:
     SaveState saveState() const noexcept { return state.load(std::memory_order_acquire); }
     /// Writes a file for each selected sound that isn't written yet. Not while it is saving. [audio]
     void save(const SoundTable& sounds, ExportFormat newFormat) noexcept;
-    /// After a failure: this one has its file. [audio]
+    /// After a failure: whether this one has its file. [audio]
     bool hasWritten(const RecordedSound& sound) const noexcept;
     void forgetFailure() noexcept;  // [audio]
     /// Opens the folder of the last files, once they are complete. [audio]
     void showFolder() noexcept;
 
-    /// Works out what the sounds lack. Not while the last answer waits. [audio]
+    /// Measures what isn't known of the sounds yet. Not while the last result is waiting. [audio]
     void measure(const SoundTable& sounds, Measure newMeasure) noexcept;
     bool isMeasuring() const noexcept { return measureState.load(std::memory_order_acquire) == asked; }
     /// The sounds as they were, now measured. [audio]

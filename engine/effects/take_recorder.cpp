@@ -15,7 +15,7 @@ namespace tovex {
 namespace {
 
 constexpr double longestSeconds = 60.0;
-constexpr std::int64_t shortestSamples = 100;  // whatever is shorter was a slip of the finger
+constexpr std::int64_t shortestSamples = 100;  // anything shorter was a slip of the finger
 
 /// With the silence before the first sample, which keeps the file in time with the bar.
 std::int64_t longestOf(const Take& take) noexcept {
@@ -44,7 +44,7 @@ juce::String nameOf(const Take& take) {
 
 WR_Export_Class::WR_Export_Class() : juce::Thread("WR_Export_to_Destop") {
     unsaved.reserve(mostTakes);
-    // Without a thread nothing is taken here, and a recorder keeps its first take until it closes.
+    // Without a thread no take is accepted, and a recorder keeps its first take until it closes.
     if (!startThread(juce::Thread::Priority::low)) isClosing = true;
 }
 
@@ -79,7 +79,7 @@ void WR_Export_Class::run() {
     for (int served = 0;;) {
         sleep(served);
         served = calls.load(std::memory_order_acquire);
-        const bool isLastRound = isClosing.load(std::memory_order_acquire);  // read before the work: no more comes
+        const bool isLastRound = isClosing.load(std::memory_order_acquire);  // read before the work: no more follows
         if (mustTellMissed.exchange(false, std::memory_order_acq_rel))
             addNotice("Couldn't Start Recording",
                       "There isn't enough memory for another take. It begins as soon as there is.");
@@ -109,7 +109,8 @@ bool WR_Export_Class::save(Take& take, Chance chance) noexcept {
     const auto sound = static_cast<int>(std::clamp<std::int64_t>(longestOf(take) - 1, 0, take.length));
     const std::int64_t frames = take.silence + sound;
     const juce::File folder = Paths::exportFolder();
-    // A vain attempt takes the last room from other programs for a moment, and its file flickers on the desktop.
+    // A failed attempt takes the last free space from other programs for a moment, and its file flickers on the
+    // desktop.
     constexpr int frameBytes = 2 * sizeof(float);
     if (chance == Chance::again && !(folder.hasWriteAccess() && folder.getBytesFreeOnVolume() > frames * frameBytes))
         return false;
@@ -182,7 +183,7 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
     }
 }
 
-/// A step in the sound becomes a slope: it is taken away at first, and comes back within 5 ms.
+/// A step in the sound becomes a slope: it is removed at first, and returns within 5 ms.
 void TakeRecorder::append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept {
     constexpr float fall = 0.98f, inaudible = 1e-6f;
     side.reach(static_cast<std::size_t>(take.length));

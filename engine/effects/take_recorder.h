@@ -23,11 +23,11 @@ struct Take {
     juce::String name;         // of its file, from the first time it is written
 };
 
-/// Writes takes on a thread of its own. What the disk doesn't take stays in memory and is tried again.
+/// Writes takes on a thread of its own. A take that can't be written stays in memory and is tried again.
 class WR_Export_Class : private juce::Thread {
 public:
     WR_Export_Class();
-    ~WR_Export_Class() override;  // tries every take that still waits once more
+    ~WR_Export_Class() override;  // tries every take that is still waiting once more
 
     /// False while too many wait; the caller keeps the take then. [audio]
     bool write(Take& take) noexcept;
@@ -55,10 +55,11 @@ private:
 class TakeRecorder {
 public:
     ~TakeRecorder();  // a recording that still runs is kept
-    /// Takes the memory for this rate. A recording at another rate ends here and is kept. Never on the audio thread.
+    /// Allocates the memory for this rate. A recording at another rate ends here and is kept. Never on the audio
+    /// thread.
     void prepare(double newSampleRate);
 
-    /// What comes next doesn't continue what came last: another preset, or the song has stopped. [audio]
+    /// The next sound doesn't continue the last one: another preset was loaded, or the song has stopped. [audio]
     void cut() noexcept { isCut = true; }
     /// Sends a finished take to its file. [audio]
     void deliver() noexcept;

@@ -1,5 +1,5 @@
 // The ids of value texts, as generators, structures and presets store them: an id never changes its meaning. What each
-// writes stands in engine/chain/units.cpp. The number in a name is the largest value.
+// writes is defined in engine/chain/units.cpp. The number in a name is the largest value.
 #pragma once
 
 namespace tovex::unit {

@@ -11,7 +11,7 @@ namespace {
 
 namespace nzbl = kqv::pi::nzbl;
 
-/// Each band has its threshold at twice its number, and its solo behind it.
+/// Each band has its threshold at twice its number, and its solo right after it.
 enum Parameter { firstBand = 0, isInverted = 16, depth = 20, dryWet = 32, on = 33 };
 
 std::unique_ptr<kqv::piapi::PluginInterface> makeGate(kqv::piapi::HostInterface& host) {

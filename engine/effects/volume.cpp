@@ -1,5 +1,5 @@
 // Level, pan, polarity and a short delay, and the place where the chain meets the plug-in's own input again. It also
-// tells the processor how to follow the host's transport, and records what comes in.
+// sets how the processor follows the host's transport, and records the input.
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/mixing.h"
 #include "engine/effects/take_recorder.h"
@@ -17,7 +17,7 @@ enum Parameter {
     fineVolume, fineRange, fineOn, kick, hasDelay
 };
 
-/// Gain of one side; `towards` is 1 when the sound stands on that side, 0.5 in the middle, where every law gives 1.
+/// Gain of one side; `towards` is 1 when the sound is fully on that side, 0.5 in the middle, where every law gives 1.
 using PanLaw = float (*)(float towards);
 constexpr PanLaw panLaws[] = {
     [](float towards) { return towards <= 0.5f ? 2.0f * towards : 0.5f + towards; },  // "3dB"
@@ -44,7 +44,7 @@ public:
 
     void process(float* left, float* right, int n, bool isOn, float position) noexcept {
         target = std::ceil(sampleRate * longestSeconds * clamp01(position)) + shortestSamples;
-        if (!isOn && blend == 0.0f) delaySamples = target;  // nobody hears the way there
+        if (!isOn && blend == 0.0f) delaySamples = target;  // the way there isn't heard
         const auto isDelayed = [&] { return delaySamples != shortestSamples || target != shortestSamples; };
         if (blend == 0.0f && !(isOn && isDelayed())) return listen(left, right, n);
         const size_t length = lines[0].size();
@@ -69,8 +69,7 @@ public:
         }
     }
 
-    /// Keeps the lines up to date while nobody hears them. Else switching the delay on would play what was there
-    /// before.
+    /// Keeps the lines up to date while they aren't heard. Otherwise switching the delay on would play old sound.
     void listen(const float* left, const float* right, int n) noexcept {
         blend = 0.0f;
         const size_t length = lines[0].size(), count = static_cast<size_t>(n);
@@ -85,7 +84,7 @@ public:
 
 private:
     static constexpr float longestSeconds = 0.1f;
-    static constexpr float shortestSamples = 3.0f;  // stands for no delay at all
+    static constexpr float shortestSamples = 3.0f;  // means no delay at all
 
     std::vector<float> lines[2];
     size_t writeIndex = 0;
@@ -101,7 +100,7 @@ public:
         delay.prepare(sampleRate);
         recorder.prepare(sampleRate);
     }
-    // At most 100 ms of sound lie in here, and they belong to the song that goes on.
+    // At most 100 ms of sound are in here, and they belong to the song that continues.
     void Clear_Buffers() noexcept override { recorder.cut(); }
     void reinitialise() noexcept override {
         delay.clear();
@@ -149,7 +148,7 @@ auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> 
     const int perSample = volume.per_sample | position.per_sample, count = n * perSample + 1;
     const auto gainOf = [=](float v) { return isFine ? std::pow(10.0f, (v - 0.5f) * rangeDb / 20.0f) : v; };
 
-    // What rests is worked out once.
+    // Gains at rest are calculated once.
     float both[maxSliceSamples + 1];
     if (volume.per_sample == 0)
         std::fill_n(both, count, gainOf(volume.v[0]));
@@ -176,7 +175,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
         share.restart();
         return delay.listen(left, right, n);
     }
-    // While the song stands the input comes past all effects.
+    // While the song is stopped the input bypasses all effects.
     if (const bool isStanding = audio.dry_left == nullptr; std::exchange(wasStanding, isStanding) != isStanding)
         recorder.cut();
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
@@ -207,7 +206,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
 
 void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio) noexcept {
     const bool hasMain = audio.dry_left != nullptr && audio.dry_right != nullptr;
-    if (!hasMain) mainShare = 0.0f;  // the host stands still, and so does its sound
+    if (!hasMain) mainShare = 0.0f;  // the host has stopped, and so has its sound
     const float target = isMainMix && hasMain ? 1.0f : 0.0f;
     const StereoCopy& input = frame.input();
     StereoCopy dry = input;

@@ -1,5 +1,5 @@
-// The 39 waves as voices that play at any pitch, a little apart left and right, and start again with the input's waves
-// where they are told to.
+// The 39 waves as voices that play at any pitch, slightly detuned between left and right, and can restart in time with
+// the input's waves.
 #pragma once
 
 #include "engine/dsp/resampler.h"
@@ -12,7 +12,7 @@
 
 namespace tovex {
 
-/// How far the right side stands above the middle; the left side stands as far below.
+/// The ratio by which the right side plays above the middle; the left side plays as far below.
 inline double spreadRatio(double position) noexcept {
     if (position > 0.5003) return 1.0 + 0.25 * (position - 0.5);
     if (position < 0.4997) return 1.0 / (1.0 + 0.25 * (0.5 - position));
@@ -35,11 +35,11 @@ public:
     /// Takes memory. A restart fades over `fadeSamples` at 44.1 kHz.
     void set_Samplerate(double newSampleRate, double fadeSamples);
     void reinitialise() noexcept;
-    /// Overwrites `mix`. The input gives the time for restarts.
+    /// Overwrites `mix`. The input times the restarts.
     void process(StereoCopy& mix, const float* left, const float* right, int n, const Playing& playing) noexcept;
 
 private:
-    /// One side of a wave's oscillator. A restart in the middle of the cycle would click, so the old sound goes on
+    /// One side of a wave's oscillator. A restart in the middle of the cycle would click, so the old sound continues
     /// underneath for a third of a millisecond.
     class Oscillator {
     public:
@@ -48,7 +48,7 @@ private:
         void setFadeLength(int samples);
         void setIncrement(double newIncrement) noexcept;
         void restart(double turn) noexcept;
-        /// For an oscillator that nobody hears yet.
+        /// For an oscillator that isn't heard yet.
         void jumpTo(double turn) noexcept;
         void process(float* output, int n) noexcept;
         bool isFading() const noexcept { return fadePosition < fading.size(); }
@@ -62,7 +62,7 @@ private:
     struct Voice {
         /// Both sides sound the same, and the first one serves both.
         bool isMono() const noexcept { return beganTogether && !sides[0].isFading() && !sides[1].isFading(); }
-        /// Lets them go ways of their own from here.
+        /// Lets the sides differ from here on.
         void separate() noexcept {
             if (isMono()) sides[1] = sides[0];
             beganTogether = false;

@@ -1,4 +1,4 @@
-// A room of four blurring delays and eight echoes on each side. Its sizes are drawn anew with every "Rnd".
+// A room of four blurring delays and eight echoes on each side. Its sizes are drawn again with every "Rnd".
 #include "engine/effects/built_in_effects.h"
 #include "engine/effects/tone_stage.h"
 
