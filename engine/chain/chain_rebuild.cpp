@@ -1,5 +1,5 @@
-// A change of the structure, prepared while the sound goes on: copies of all generators are put in order and linked by
-// new nodes. The engine only stops to be copied, and to take over what differs.
+// A change of the structure, prepared while the sound continues: copies of all generators are put in order and linked
+// by new nodes. The engine only stops to be copied, and to take over what differs.
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/effects/engine_fx.h"
 #include "engine/shapes/sg_looks.h"

@@ -36,7 +36,7 @@ public:
     }
 
     explicit operator bool() const noexcept { return object != nullptr; }
-    /// The object if it is of this type, else null: a command with the wrong payload is ignored, not misread.
+    /// The object if it is of this type, or null: a command with the wrong payload is ignored, not misread.
     template <typename Object>
     Object* get() const noexcept {
         return release == &destroy<Object> ? static_cast<Object*>(object) : nullptr;
@@ -111,7 +111,7 @@ struct COMMAND_POST {
     COMMAND_POST(const Message& message, CommandPayload itsPayload)
     noexcept : COMMAND_POST(message, CommandText(), std::move(itsPayload)) {}
 
-    /// The message if it is this one, else null.
+    /// The message if it is this one, or null.
     template <CommandMessage Message>
     Message* as() noexcept {
         return code == Message::code ? std::launder(reinterpret_cast<Message*>(fields)) : nullptr;

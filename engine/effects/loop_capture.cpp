@@ -135,7 +135,7 @@ void LoopCapture::replay(Player& state, StereoCopy& output, int n, const Playing
 }
 
 void LoopCapture::process(float* left, float* right, int n, const Playing& playing) noexcept {
-    // The fresh sound moves on by one interval from time to time, which colours the loop like a comb. So the interval
+    // Each renewal blends in sound from one interval later, which colours the loop like a comb filter. So the interval
     // depends neither on the length of the slices nor much on the sample rate.
     const int renewalInterval = maxSliceSamples * std::max(1, static_cast<int>(sampleRate / 44100.0));
     samplesToRenewal -= n;

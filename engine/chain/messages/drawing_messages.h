@@ -10,7 +10,7 @@ struct DrawShape {
     static constexpr int code = 1041;
     SG_ID generator = {};
     int shape = 0;
-    int stroke = 0, loads = 0, lists = 0;  // one from before a load or another list belongs to a shape that is gone
+    int stroke = 0, loads = 0, lists = 0;  // strokes from before a load or another list are for shapes that are gone
 };
 
 /// The editor's history has one more stroke, or has moved back or forward by one: there is something to save.

@@ -95,7 +95,7 @@ struct UpdateHostParameters {
 struct LoadPreset {
     static constexpr int code = 1010;
     int ticket = 0;
-    bool onlyAfterSave = false;  // if the save before it has failed, the present sound comes back
+    bool onlyAfterSave = false;  // if the save before it has failed, the present preset stays
     int request = 0;             // filled in by the engine
 };
 

@@ -121,7 +121,7 @@ struct FlashListFull {
 
 // --- Morph
 
-/// Somebody drags the morph: the editor leaves the shape that it shows in between.
+/// The morph is being dragged: the editor stops showing the mixture of two shapes.
 struct MorphDragBegan {
     static constexpr int code = 550;
 };
