@@ -1,4 +1,4 @@
-// The way between editor and engine: two rings of records, one in each direction, and nobody waits at them.
+// The link between editor and engine: two rings of records, one in each direction. Neither side ever waits.
 #pragma once
 
 #include "engine/chain/command.h"
@@ -10,11 +10,11 @@ namespace tovex {
 
 using CommandRing = SpscRing<CommandRecord, 8192>;
 
-/// Appends everything that waits in the ring to `in`. A side that has fallen far behind catches up: above 4096 records
-/// the oldest 4095 go to `dropped`.
+/// Appends everything in the ring to `in`. A reader that has fallen far behind catches up: above 4096 records the
+/// oldest 4095 are moved to `dropped`.
 void drain(CommandRing& ring, std::vector<CommandRecord>& in, std::vector<CommandRecord>& dropped) noexcept;
 
-/// Sends the pending records in order and empties `out`. What a full ring doesn't take goes to `dropped`.
+/// Sends the pending records in order and empties `out`. What doesn't fit into the ring is moved to `dropped`.
 void push(std::vector<CommandRecord>& out, CommandRing& ring, std::vector<CommandRecord>& dropped) noexcept;
 
 }  // namespace tovex

@@ -1,4 +1,5 @@
-// What the editor can ask of the engine: one row a command. The frame finds the row and clears the record afterwards.
+// What the editor can ask of the engine: one row per command. The caller looks up the row and clears the record
+// afterwards.
 #pragma once
 
 #include "engine/chain/messages/handler.h"
@@ -14,10 +15,10 @@ struct CommandRow {
     enum Where {
         engine,   // inside the gate, on the audio thread: neither allocates nor waits
         service,  // outside, where memory may be taken, and files read and written
-        inOrder,  // like `engine`, but behind all earlier commands for the service thread
+        inOrder,  // like `engine`, but after all earlier commands for the service thread
     } where;
     void (*run)(KELOAudioProcessor& processor, COMMAND_POST& command);
-    /// What a command of the service does in the engine first, before it goes there.
+    /// For a `service` command: what it does in the engine before the service thread gets it.
     void (*begin)(KELOAudioProcessor& processor, COMMAND_POST& command) = nullptr;
 };
 
@@ -25,7 +26,7 @@ template <auto run>
 constexpr CommandRow inEngine() {
     return { codeHandledBy<run>, CommandRow::engine, handle<run> };
 }
-/// For edits of what commands of the service thread change too. Else a stroke on the third shape would overtake the
+/// For edits to data that service commands change as well. Otherwise a stroke on the third shape could overtake the
 /// command that deletes the first, and land on the wrong one.
 template <auto run>
 constexpr CommandRow inEngineInOrder() {
@@ -41,7 +42,7 @@ constexpr CommandRow inService() {
     return { codeHandledBy<run>, CommandRow::service, handle<run>, handle<begin> };
 }
 
-/// Null for a code that nobody listens to.
+/// Null for a code without a handler.
 const CommandRow* findCommand(int code) noexcept;
 
 std::span<const CommandRow> presetCommands();

@@ -1,5 +1,5 @@
-// What the editor hears from the service thread, since it takes memory: all that a new window needs, the generator that
-// is open in the shape editor, and the shapes set aside.
+// Reports to the editor that need memory and are therefore made on the service thread: all that a new window needs, the
+// generator that is open in the shape editor, and the shapes set aside.
 
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/preset_messages.h"
@@ -23,7 +23,7 @@ void KELOAudioProcessor::grant(int wished) {
         Update_SNAPSHOTS_to_GUI();
         wished |= sendMidiMap;
     }
-    if ((wished & followLoad) != 0) {  // older steps of the knobs would bring parts of another sound back
+    if ((wished & followLoad) != 0) {  // undoing older knob steps would bring back parts of another sound
         knob_undo.Clear();
         const EngineGate::Visit visit(gate);
         postKnobUndo();
@@ -123,7 +123,7 @@ void KELOAudioProcessor::noteEdit() noexcept {
 }
 
 void KELOAudioProcessor::tellHostOfChange() {
-    // JUCE's VST2 client passes on nothing but a change of program.
+    // JUCE's VST2 client passes on only a change of program.
     updateHostDisplay(
         juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true).withProgramChanged(true));
 }

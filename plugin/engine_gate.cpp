@@ -5,10 +5,10 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto stoppedAfter = 50ms;  // no block for so long: the host has stopped calling
-constexpr auto patience = 1s;        // a machine so busy that its blocks leave no gap: one block gives way
-// Some hosts cut a long block into short ones and send them in a row. A moment of quiet means that the row has ended;
-// on a busy machine there may never be one.
+constexpr auto stoppedAfter = 50ms;  // no block for this long: the host has stopped calling
+constexpr auto patience = 1s;        // on a machine so busy that its blocks leave no gap, one block then gives way
+// Some hosts cut a long block into short ones and send them in a burst. A short pause means that the burst is over; on
+// a busy machine there may never be one.
 constexpr std::chrono::microseconds endOfRow = 100us, longestWaitForIt = 20ms;
 
 }  // namespace
@@ -33,8 +33,8 @@ void EngineGate::leave(std::chrono::nanoseconds blockLength) noexcept {
     lastBlockEnd.store(now, std::memory_order_relaxed);
 }
 
-// A visitor who came at a random moment would meet the start of the next block now
-// and then, and that block would be missed.
+// Visitors that entered at any moment would now and then be inside when the next block starts, and that block would be
+// missed.
 bool EngineGate::isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept {
     const auto quiet = now - lastBlockEnd.load(std::memory_order_relaxed);
     if (quiet > stoppedAfter) return true;

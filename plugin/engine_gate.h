@@ -1,5 +1,5 @@
-// The one door to the engine. The audio thread never waits at it in real time; everybody else goes through between two
-// blocks, with all work already prepared, and is gone before the next one.
+// The only way into the engine. In real time the audio thread never waits here; any other thread enters between two
+// blocks, with all its work prepared, and leaves before the next one.
 #pragma once
 
 #include "engine/dsp/toolbox/waiting.h"
@@ -12,13 +12,13 @@ namespace tovex {
 
 class EngineGate {
 public:
-    /// [audio] False when somebody else is inside: pass the input through and try again with the next block.
+    /// [audio] False while another thread is inside: pass the input through and try again with the next block.
     bool tryEnter() noexcept;
     /// [audio, offline render] Waits for visitors instead: a bounce may take its time but must not miss a block.
     void enterPatiently() noexcept;
-    /// [audio] `blockLength` is the time that the block will sound: the next one comes about so much later.
+    /// [audio] `blockLength` is how long the block will sound: the next one is due about that much later.
     void leave(std::chrono::nanoseconds blockLength) noexcept;
-    /// [audio, offline render] Lets visitors in as long as the next block needs their work.
+    /// [audio, offline render] Lets visitors in for as long as the next block depends on their work.
     template <typename Condition>
     void waitOutsideWhile(Condition isNeeded) noexcept {
         isHeld.store(true, std::memory_order_relaxed);
@@ -26,8 +26,8 @@ public:
         isHeld.store(false, std::memory_order_relaxed);
     }
 
-    /// [any other thread] Lives while its thread is inside. Keep it for microseconds, never call the host or JUCE's
-    /// listeners meanwhile, and never open a second one on the same thread.
+    /// [any other thread] Its thread is inside for as long as this exists. Keep it for microseconds only. Meanwhile
+    /// never call the host or JUCE's listeners, nor create a second one on the same thread.
     class Visit {
     public:
         explicit Visit(EngineGate& gateToPass) : gate(gateToPass), order(gate.visitors) { gate.admit(); }
@@ -51,8 +51,8 @@ private:
     bool isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept;
 
     std::atomic<Clock::time_point> lastBlockEnd{ Clock::time_point() }, quietUntil{ Clock::time_point() };
-    std::atomic<bool> isAwaited{ false };   // a visitor stands at the door
-    std::atomic<bool> isReserved{ false };  // and has stood there too long
+    std::atomic<bool> isAwaited{ false };   // a visitor is waiting
+    std::atomic<bool> isReserved{ false };  // and has waited too long: the next block gives way
     std::atomic<bool> isHeld{ false };      // an offline render waits for the visitor
     std::mutex visitors;                    // one at a time; the audio thread never touches it
 };

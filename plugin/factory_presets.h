@@ -3,12 +3,12 @@
 
 namespace tovex {
 
-/// All of them when the user has no preset folder yet; later only INIT, when it is missing.
+/// Installs all of them when the user has no preset folder yet; afterwards only INIT, if it is missing.
 void installFactoryPresets();
-/// Writes INIT anew where its file can be read but holds no preset. The damaged one stays beside it, out of the list.
-/// False when the file isn't damaged, or can't be repaired.
+/// Writes a new INIT if the file can be read but holds no preset. The damaged one is kept beside it under a name that
+/// the preset list ignores. False if the file isn't damaged, or can't be repaired.
 bool repairInitPreset();
-/// Brings back every one that is missing. Returns how many could not be written.
+/// Restores the missing ones, or only INIT. Returns how many could not be written.
 int Create_factory_presets_from_bundle(bool onlyInit);
 
 }  // namespace tovex

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int rateSteps = 25;
 
-/// The rates that go with a curve of which a half or a quarter is played: one bar, 1/2, 1/4.
+/// The rates that match a curve of which only a half or a quarter is played: one bar, 1/2, 1/4.
 struct LinkedRate {
     int step, halvings;
 };
@@ -44,7 +44,7 @@ bool GridSession::walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step) {
         hasEnded = !edit.grid.isOn();
         if (hasEnded) return false;
         GridWalk grid = walkOn(edit);
-        // Until a style has been chosen, a project holds the own shapes.
+        // Until a style has been chosen, projects store the player's own shapes.
         edit.isStored = grid.request().level != grid::style;
         if (!step(grid, edit)) return false;
         if (edit.grid.isOn()) edit.isStored = !edit.isPreview && (edit.isStored || grid.request().level != grid::style);
@@ -106,7 +106,7 @@ void GridSession::finish(bool cancels, int heldKeys) {
         } else if (end.undo.empty()) {
             edit.bringBack(*work.own);
             edit.rate = work.rate.reversed();
-        } else {  // as if it had been kept and undone: REDO brings it
+        } else {  // as if it had been kept and undone: REDO restores it
             edit.follow(work.own, work.rate);
             edit.undo({ std::move(end.undo), edit.settings.SG_SHAPE_MORPH_MODE, 1.0f, edit.copy.strokes });
         }
@@ -190,7 +190,7 @@ void GridSession::adaptRate() {
     const bool hasChanged = walk([&](GridWalk& grid, ShapeEdit& edit) {
         choice = (grid.request().halvings + 1) % 3;
         if (rate < 0) return grid.setHalvings(choice);
-        // The curve gets shorter by as much as the cycle does: what is heard keeps its tempo.
+        // The curve gets shorter by as much as the cycle does, so the tempo that is heard stays the same.
         const auto* const linked = std::ranges::find(linkedRates, quantize_01(present, rateSteps), &LinkedRate::step);
         const bool isLinked = linked != std::end(linkedRates);
         const LinkedRate& next = linkedRates[isLinked ? (linked - std::begin(linkedRates) + 1) % 3 : 0];

@@ -1,5 +1,5 @@
-// The grid editor at work on one generator: from the first curve that is tried to DONE or CANCEL. Belongs to the
-// service thread, which calls it outside the gate. What the steps do to the shapes stands in engine/shapes/grid_walk.h.
+// The grid editor at work on one generator, from the first curve that is tried to DONE or CANCEL. Belongs to the
+// service thread, which calls it outside the gate. What each step does to the shapes is in engine/shapes/grid_walk.h.
 #pragma once
 
 #include "engine/shapes/grid_walk.h"
@@ -19,7 +19,7 @@ public:
     explicit GridSession(KELOAudioProcessor& processorToServe) : processor(processorToServe) {}
 
     void begin(const SG_ID& generator, bool adds);
-    /// Cancels in any case until a style has been chosen. `heldKeys`: 1 shift + 2 alt.
+    /// Always cancels if no style has been chosen yet. `heldKeys`: 1 shift + 2 alt.
     void finish(bool cancels, int heldKeys);
     void choose(int level, int code);
     void adaptRate();
@@ -31,18 +31,18 @@ public:
     void setCodes(const GridRequest& request);
     int takeAddedTile() { return std::exchange(added_tile, -1); }  // the tile to flash once, or -1
 
-    /// Whether it works on this generator.
     bool isOn(const SG_ID& generator) const { return working == generator; }
 
 private:
-    /// False when the work has ended meanwhile, as a preset ends it, or when `step` changes nothing.
+    /// False if the work has ended in the meantime, for example because a preset was loaded, or if `step` changes
+    /// nothing.
     bool walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step);
     GridWalk walkOn(ShapeEdit& edit);
     int rateControlOf(const SG_ID& generator) const;  // place in HOST_PARAMS, -1 = none
 
     KELOAudioProcessor& processor;
     std::optional<SG_ID> working;
-    GridRequest remembered;  // what stood there before the work began
+    GridRequest remembered;  // what had made the current shape before the work began
     int added_tile = -1;
     fast_Bezier curves;
     juce::Random random;

@@ -1,4 +1,4 @@
-// Fifteen times a second, or faster if the user likes, the window hears what has moved: values, curves, trails.
+// Reports to the window what has moved (values, curves, trails), fifteen times a second or faster, as the user prefers.
 
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/view_messages.h"
@@ -11,7 +11,7 @@
 namespace tovex {
 namespace {
 
-/// The generator whose output the control shows beside its own value, or null.
+/// The generator whose output the control shows next to its own value, or null.
 const SG* visualSourceOf(const SG_Settings& control, const Engine_FX_Chain& chain) noexcept {
     const bool canFollow =
         control.SG_MODE == SgMode::follow || control.SG_MODE == SgMode::lfo || control.SG_MODE == SgMode::out;
@@ -81,8 +81,8 @@ void reportControl(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
 }  // namespace
 
 void KELOAudioProcessor::Update_Knobs_in_SG_CHAIN() noexcept {
-    // A window that doesn't read, behind a dialog of the host perhaps, must not miss what is said only once. Values can
-    // wait: their controls stay marked.
+    // A window that has stopped reading, perhaps behind a dialog of the host, must not miss reports that are sent only
+    // once. Values can wait: their controls stay marked.
     if (isWindowBehind()) return;
     const std::uint32_t now = juce::Time::getMillisecondCounter();
     if (constexpr std::uint32_t slotIntervalMs = 10;

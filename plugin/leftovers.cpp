@@ -9,7 +9,7 @@
 namespace tovex {
 namespace {
 
-/// An update is unpacked beside the folder that it is for. Earlier versions filled a folder for presets there, too.
+/// An update is unpacked next to the folder that it replaces. Earlier versions also filled a folder for presets there.
 bool isWorkFolder(const juce::String& name) {
     constexpr int idDigits = 32;
     const auto id = name.fromFirstOccurrenceOf("Update ", false, false);
@@ -25,7 +25,7 @@ void clearLeftovers() {
     for (const auto& folder : listFolders(Paths::get(Folder::maker)))
         for (const auto& file : abandonedFiles(folder)) file.deleteFile();
 
-    // A missing desktop isn't made for this.
+    // Don't create a missing desktop folder just for this.
     if (!readPreference(Preference::exportFolder) &&
         !juce::File::getSpecialLocation(juce::File::userDesktopDirectory).isDirectory())
         return;

@@ -1,10 +1,10 @@
-// What hosts that crashed or were killed have left in the plug-in's folders.
+// Cleans up what hosts that crashed or were killed have left behind in the plug-in's folders.
 #pragma once
 
 namespace tovex {
 
-/// Removes half-written files, and recovers recordings among them. Whatever has changed within ten minutes may belong
-/// to another process and stays. [service thread]
+/// Removes half-written files, and recovers the recordings among them. Anything changed within the last ten minutes may
+/// belong to another process and is left alone. [service thread]
 void clearLeftovers();
 
 }  // namespace tovex

@@ -25,7 +25,7 @@ std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder) {
         if (slots.size() == maxMidiPresets) break;
         MidiPresetSlot slot;
         slot.file = file;
-        // In a folder of its own a preset has no key; it then reads as program 0.
+        // A preset in a subfolder has no key and counts as program 0.
         const bool isInFolder = file.getParentDirectory() == presetFolder;
         const auto key = isInFolder
                              ? file.getFileNameWithoutExtension().substring(1).upToFirstOccurrenceOf(" ", false, false)

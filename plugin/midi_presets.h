@@ -1,5 +1,4 @@
-// Presets that a key or a program change on MIDI channel 2 calls. Their files are
-// named "=C5 Lead.txt" or "=12 Pad.txt".
+// Presets called by a key or a program change on MIDI channel 2. Their files are named "=C5 Lead.txt" or "=12 Pad.txt".
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -20,7 +19,7 @@ inline constexpr int maxMidiPresets = 64;
 /// The first 64, sorted by path.
 std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder);
 
-/// What calls each slot, as the audio thread reads it.
+/// The note and program that call each slot, in the form that the audio thread reads.
 struct MidiPresetCalls {
     MidiPresetCalls() { notes.fill(-1), programs.fill(-1); }
     explicit MidiPresetCalls(const std::vector<MidiPresetSlot>& slots);

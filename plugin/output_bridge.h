@@ -1,5 +1,5 @@
-// The last thing before the host's buffer. Wherever the sound is cut (a block that found the engine's gate shut, a
-// restored state, a preset called by MIDI, the host's bypass), the output goes on from the last sample sent and melts
+// The last stage before the host's buffer. Wherever the sound is cut (a block that found the engine's gate closed, a
+// restored state, a preset called by MIDI, the host's bypass), the output continues from the last sample sent and fades
 // into the new sound, so that no cut is heard as a click.
 #pragma once
 
@@ -14,7 +14,7 @@ public:
     void prepare(double sampleRate) noexcept {  // [any]
         progressPerSample.store(static_cast<float>(1.0 / (fadeSeconds * sampleRate)), std::memory_order_relaxed);
     }
-    /// [any] The next block is the first one of a sound: there is nothing to melt from.
+    /// [any] The next block starts a new sound: there is nothing to fade from.
     void begin() noexcept { isNew.store(true, std::memory_order_relaxed); }
 
     /// [any] The next block doesn't continue the last one.
@@ -32,8 +32,7 @@ public:
         if (isNew.exchange(false, std::memory_order_relaxed)) progress = 1.0f;
         const float step = progressPerSample.load(std::memory_order_relaxed);
         for (int i = 0; i < samples && progress < 1.0f; ++i) {
-            // The old sound rolls out in the direction that it had, and the fade is
-            // flat at both ends: no corner anywhere.
+            // The old sound coasts on in its last direction, and the fade is flat at both ends: no corner anywhere.
             for (const std::size_t side : { 0u, 1u }) held[side] += speed[side] *= slowing;
             const float weight = progress * progress * (3.0f - 2.0f * progress);
             left[i] = held[0] + weight * (left[i] - held[0]);

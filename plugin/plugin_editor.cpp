@@ -17,11 +17,11 @@ namespace tovex {
 namespace {
 
 constexpr const char* presetHeader = "ZARN Tovex";
-constexpr int hiddenRate = 10;               // reports are read so many times a second while no window shows
+constexpr int hiddenRate = 10;               // reads of the reports per second while the window is hidden
 constexpr std::uint32_t heightRestMs = 500;  // a window that is being dragged passes through hundreds of heights
-constexpr int ticksToAskHost = 10;           // of the slow clock, while the window is seen
+constexpr int ticksToAskHost = 10;           // ticks of the slow clock between checks for a hidden host window
 
-/// The highest screen decides how large a window may open. Hosts without one may ask for a window as well.
+/// The highest screen decides how large a window may open. Hosts may ask for a window even without a screen.
 int screenWidth() {
     juce::Rectangle<int> highest;
     for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
@@ -35,16 +35,16 @@ std::array<bool, Preference::count> readPreferences() {
     return preferences;
 }
 
-/// A button that is held while the window goes is let go somewhere else, and nobody tells JUCE: what is dragged would
-/// stay in the hand, and the next press of any window would count as a part of this one.
+/// If the window disappears while a mouse button is held, JUCE never learns that the button was released: the drag
+/// would go on, and the next press in any window would count as part of this one.
 void releaseMouse(juce::Component& window) {
     auto* peer = window.getPeer();
-    if (peer == nullptr) peer = juce::ComponentPeer::getPeer(0);  // the VST2 client takes the window apart first
+    if (peer == nullptr) peer = juce::ComponentPeer::getPeer(0);  // the VST2 client removes the native window first
     const auto* const held = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
     auto& keys = juce::ModifierKeys::currentModifiers;
     if (peer == nullptr || held == nullptr || !window.isParentOf(held) || !keys.isAnyMouseButtonDown()) return;
     keys = keys.withoutMouseButtons();
-    constexpr juce::Point farAway(-10000.0f, -10000.0f);  // no button there that it could click
+    constexpr juce::Point farAway(-10000.0f, -10000.0f);  // where the release can't click a button
     peer->handleMouseEvent(juce::MouseInputSource::InputSourceType::mouse, farAway, keys, 0.0f, 0.0f,
                            juce::Time::currentTimeMillis());
 }
@@ -67,7 +67,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
           FrameTicks::Turn::first) {
     setLookAndFeel(&PopupMenuLookAndFeel::shared());
     setOpaque(true);
-    for (CommandRecord old; owner.ring_engine_to_gui.pop(old);) old.reset();  // told to an earlier window
+    for (CommandRecord old; owner.ring_engine_to_gui.pop(old);) old.reset();  // meant for an earlier window
     main_panel = std::make_unique<KELO_GUI_MAIN>(context, owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
     main_panel->forwardTo(*this);
     addAndMakeVisible(*main_panel);
@@ -90,7 +90,7 @@ KELOAudioProcessorEditor::~KELOAudioProcessorEditor() {
     releaseMouse(*this);
     main_panel.reset();  // ends its gestures, which may still post
     sendCommands();
-    owner.standInForHost();  // a preset that was saved just now, and no block comes to hear of it
+    owner.standInForHost();  // a preset may just have been saved, with no block running to take the command
     setLookAndFeel(nullptr);
     setConstrainer(nullptr);
     owner.editor_alive = false;
@@ -124,12 +124,13 @@ void KELOAudioProcessorEditor::watchHostWindow() {
         releaseMouse(*this);
     } else {
         getProperties().remove(hiddenByHost);
-        repaint();  // wakes what moves
+        repaint();  // wakes the animations
     }
 }
 
-/// JUCE takes the keys with each click. Then, and when somebody here wants them or no longer does, the server is told
-/// for three ticks; it has to be waited for, so never without a reason. An open menu uses them, too.
+/// JUCE takes the keyboard focus with each click. After a click, and whenever a component here starts or stops needing
+/// keys, the window system is told again for three ticks. Never without a reason, since each call waits for its answer.
+/// An open menu needs keys, too.
 void KELOAudioProcessorEditor::settleKeys() {
     const KeyState now{ hasKeyboardFocus(true) ||
                             juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0,
@@ -141,7 +142,7 @@ void KELOAudioProcessorEditor::settleKeys() {
     }
 }
 
-/// What neither a text field nor the shape editor uses.
+/// Gets the keys that neither a text field nor the shape editor has used.
 bool KELOAudioProcessorEditor::keyPressed(const juce::KeyPress& key) {
     return passKeyToHost(*this, key);
 }
@@ -172,7 +173,7 @@ void KELOAudioProcessorEditor::sendCommands() {
     commands.erase(commands.begin(), unsent);
 }
 
-/// While the host stands still, the engine works for the window alone.
+/// While the host sends no blocks, the engine runs for the window alone.
 void KELOAudioProcessorEditor::watchHost() {
     owner.standInForHost();
     const bool isRunning = owner.isHostRunning();
@@ -206,8 +207,8 @@ void KELOAudioProcessorEditor::fileDragEnter(const juce::StringArray& paths, int
     main_panel->view.showDrop(overlays[file.kind], file.name);
 }
 
-/// A program that dies in mid-drag says no farewell. And where files were refused, JUCE doesn't notice that they have
-/// been dropped all the same: the next ones would find nobody who takes them.
+/// A program that dies in mid-drag never ends the drag. And if files were refused, JUCE doesn't notice when they are
+/// dropped all the same: the next files dragged here would then be ignored.
 void KELOAudioProcessorEditor::endLostDrag() {
     auto* const peer = getPeer();
     if (draggedPaths.isEmpty() || peer == nullptr ||

@@ -1,5 +1,5 @@
-// The window that the host opens. It lives from then until the host closes it, often within the same second, and may
-// never be shown at all. Everything here runs on the message thread.
+// The window that the host opens. The host may close it within the same second, or never show it at all. Everything
+// here runs on the message thread.
 #pragma once
 
 #include "gui/main_panel.h"
@@ -56,7 +56,7 @@ private:
     EditorContext context;
     std::unique_ptr<KELO_GUI_MAIN> main_panel;
     juce::ComponentBoundsConstrainer size_constrainer;
-    std::vector<CommandRecord> commands;  // in the order in which they were posted; a full ring leaves some here
+    std::vector<CommandRecord> commands;  // in the order posted; those that don't fit into the ring wait here
     std::vector<CommandRecord> reports;
     ScreenBeat beat{ *this };
     FrameTicks ticks;

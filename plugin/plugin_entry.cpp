@@ -1,6 +1,6 @@
 #include "plugin/plugin_processor.h"
 
-// The plug-in clients of all formats make their instances here.
+// JUCE's client for each plug-in format creates its instances here.
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter() {
     return new tovex::KELOAudioProcessor();
 }

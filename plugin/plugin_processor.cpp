@@ -24,9 +24,9 @@ namespace tovex {
 namespace {
 
 constexpr double lowestRate = 44100.0;
-constexpr int commandCapacity = 16384;  // both rings full, and a block's worth of reports
+constexpr int commandCapacity = 16384;  // two full rings and one block's reports
 
-/// The maps that the user keeps for sounds without one of their own.
+/// Holds the user's MIDI map for sounds without one of their own.
 juce::File defaultMidiMapFile() {
     return Paths::get(Folder::preferences).getChildFile("defaultusermidimapping.dat");
 }
@@ -56,7 +56,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     pref_note_to_host = readPreference(Preference::noteToHost);
 
     fx_chain.prepareToPlay(lowestRate, 0);
-    static const auto structure = embedded::structure();  // for all instances: reading it takes longer than using it
+    static const auto structure = embedded::structure();  // shared by all instances: parsing takes longer than using it
     if (structure != nullptr) fx_chain.load_XML_KELO_FX(structure->getFirstChildElement());
     fx_chain.Rebuild_FX_and_send_to_GUI(false);
 
@@ -69,7 +69,7 @@ KELOAudioProcessor::KELOAudioProcessor()
         addParameter(control->unclaimed.release());
         if (control->HP_IS_CHOICE && juce::String(control->HP_NAME).equalsIgnoreCase("Note"))
             noteControl = control.get();
-        control->HP_LAST_VALUE = -1.0f;  // so that the first block takes every control over, one that stands at 0 too
+        control->HP_LAST_VALUE = -1.0f;  // so that the first block takes over every control, even one at 0
     }
     update_midiauto(false);
     const auto initFile = Paths::get(Folder::presets).getChildFile("INIT.txt");
@@ -84,7 +84,7 @@ KELOAudioProcessor::KELOAudioProcessor()
 
 KELOAudioProcessor::~KELOAudioProcessor() {
     stopTimer();
-    serveClosedWindow();  // the host may have gone silent before the window's last commands
+    serveClosedWindow();  // the host may have stopped sending blocks before the window's last commands
 }
 
 bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) const {
@@ -107,7 +107,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     transport.prepare(sample_rate);
     preset_change.prepare(sample_rate);
     bridge.prepare(sample_rate);
-    // Some hosts prepare again while they play. A bounce must not begin with the end of what was heard before it.
+    // Some hosts prepare again while they play. A bounce must not begin with the tail of what was heard before it.
     two_blocks_ms = static_cast<std::uint32_t>(2000.0 * largestBlock / sample_rate);
     const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - last_process_ms.exchange(now);
     if (isNonRealtime() || silentMs > 100)
@@ -117,17 +117,17 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     resync_pending = true;
 }
 
-/// The engine moves a control with one atomic store; hosts must hear of it from a thread that may wait for them.
+/// The engine moves a control with one atomic store. The host is notified from here, on a thread that may wait for it.
 void KELOAudioProcessor::timerCallback() {
     if (hasPausedFor(200)) serveClosedWindow();
     if (hasUntoldEdit.exchange(false, std::memory_order_acquire)) tellHostOfChange();  // not for each bit of a stroke
-    // A bounce plays seconds of song between two ticks. What the host heard late it would send back late, over the
-    // automation that has come since, and the same song would sound different each time.
+    // A bounce renders seconds of the song between two ticks. The host would get each value late and send it back later
+    // still, over newer automation, and the same song would sound different each time.
     if (isNonRealtime()) return;
     fx_chain.HOST_PARAM_notify_host(juce::Time::getMillisecondCounter());
 }
 
-/// What a window has asked for just before it closed, such as a preset to save, while no block comes to fetch it.
+/// Carries out what a window asked for just before it closed, such as saving a preset, while the host sends no blocks.
 void KELOAudioProcessor::serveClosedWindow() {
     if (editor_alive || ring_gui_to_engine.size() == 0) return;
     const EngineGate::Visit visit(gate);
@@ -144,7 +144,7 @@ void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
     for (int waited = 0; !snapshot; ++waited) {
         {
             const EngineGate::Visit visit(gate);
-            // A preset that is fading in is what the user has chosen: the project gets it whole, or waits for its file.
+            // The project must hold the preset that the user chose last, even if it is still fading in or being read.
             if (!preset_change.isWaiting() || waited >= longestRead) {
                 finished = preset_change.finish(fx_chain);
                 if (finished != nullptr) bridge.cut();
@@ -351,7 +351,7 @@ void KELOAudioProcessor::serve() {
     while (spentLoads.pop(spent)) spent.reset();
     const int granted = wishes.exchange(0, std::memory_order_acquire);
     grant(granted);
-    // A stroke that the window before has drawn in its last moment may still wait here.
+    // The last stroke drawn in the previous window may still be waiting here.
     const bool mustShowAgain = (granted & greetWindow) != 0 && commandsForService.size() > 0;
     CommandRecord command;
     while (commandsForService.pop(command)) {
@@ -380,7 +380,7 @@ void KELOAudioProcessor::serve() {
 
 void KELOAudioProcessor::release(std::unique_ptr<PresetLoad> load) noexcept {
     if (load == nullptr) return;
-    if (!spentLoads.push(load)) load.release();  // sixty-four in a block cannot happen; a leak is better than a stall
+    if (!spentLoads.push(load)) load.release();  // 64 in one block can't happen; a leak is better than a stall
     service.wake();
 }
 

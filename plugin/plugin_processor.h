@@ -17,22 +17,22 @@
 
 namespace tovex {
 
-/// Where a control stood before a hand moved it.
+/// A control's position before the user moved it.
 struct KnobStep {
     int hostParam = -1;  // place in HOST_PARAMS
     float value = 0.0f;
 };
 
-/// For the shape editor, with the strokes, the loads and the changed lists that it contains.
+/// A copy for the shape editor. The numbers say which strokes, loaded presets and changed lists it already contains.
 struct GeneratorCopy {
     std::unique_ptr<SG> sg;
     int lastStroke = 0, loads = 0, lists = 0;
 };
 
-/// A shape set aside, of which a new morph is made.
+/// A shape set aside for a new morph.
 struct ShapeSnapshot {
     KELO_SHAPE_Store shape;
-    int rate = -1;  // step of the rate control that it was heard at, -1 without one
+    int rate = -1;  // the step of the rate control at which it was heard, -1 = no such control
 };
 
 struct PresetSave {
@@ -40,12 +40,12 @@ struct PresetSave {
     int ticket = 0;
     bool isUsers = false, isFavourite = false;
     bool isQuiet = false;  // the browser isn't asked to list the file
-    bool isCopy = false;   // what sounds keeps its name and stays edited
+    bool isCopy = false;   // the current preset keeps its name and still counts as edited
     bool isNew = false;    // the file must not exist yet
 };
 
-/// Whether there is a window, and which. Written by the window; a new one that opens between two blocks after another
-/// has closed is noticed, too.
+/// Whether a window is open, and which one. Written by the window. The engine notices a new window even if the old one
+/// closed and the new one opened between the same two blocks.
 class EditorPresence {
 public:
     void operator=(bool isOpen) noexcept {  // [message]
@@ -53,7 +53,7 @@ public:
         state.store(isOpen ? (old | 1u) + 2u : old & ~1u, std::memory_order_release);
     }
     operator bool() const noexcept { return window() != 0; }
-    /// 0 without a window, else another number for each.
+    /// 0 without a window, otherwise a different number for each.
     std::uint32_t window() const noexcept {
         const std::uint32_t now = state.load(std::memory_order_acquire);
         return (now & 1u) != 0 ? now : 0;
@@ -63,7 +63,7 @@ private:
     std::atomic<std::uint32_t> state{ 0 };
 };
 
-/// A base, so that it outlives every record: those in the processor's own queue are a base's as well.
+/// A base class, so that the pool outlives every record, even those in the queue of the processor's other base.
 struct OwnsCommandPool {
     CommandPool command_pool{ 4096 };
 };
@@ -104,16 +104,16 @@ public:
     std::unique_ptr<PresetLoad> readPreset(const juce::File& file);        // [outside]
     std::unique_ptr<PresetLoad> readPreset(const juce::XmlElement& root);  // [outside]
     void deliverPreset(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
-    /// Ends a change that has begun: the present sound returns, and the window hears what it is called.
+    /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
     void keepPreset(int request, int ticket);  // [outside]
     bool savePreset(const PresetSave& save);   // [outside]
-    void ACTIVATOR_STORE_ALL_TEXTS();          // [outside] finds the presets that MIDI calls
+    void ACTIVATOR_STORE_ALL_TEXTS();          // [outside] finds the presets that MIDI can call
 
-    /// After every change of the generators' structure. The sound goes on meanwhile. [service thread]
+    /// Call after every change to the generators' structure. The sound goes on meanwhile. [service thread]
     void rebuildStructure();
-    EngineVisit visits();  // [outside] for what the chain does in several short ones
+    EngineVisit visits();  // [outside] for work that the chain splits into several short visits
 
-    bool was_preset_saved = false;  // [service thread] the last time that the window asked for it
+    bool was_preset_saved = false;  // [service thread] whether the window's last request to save succeeded
 
     // --- Preferences
     bool get_ZARN_Preference(int index) const;                       // [outside]
@@ -125,33 +125,33 @@ public:
     void COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept;  // [audio]
     void reportMidiMap() noexcept { ask(sendMidiMap); }                             // [audio]
     void postPresetPanel() noexcept;                                                // [audio]
-    /// A modulation generator as it is now; its `sg` is null when there is none. [outside]
+    /// A modulation generator as it is now; `sg` is null if it doesn't exist. [outside]
     GeneratorCopy copyOf(const SG_ID& generator);
-    /// The window goes by the order of the reports, so a copy leaves with the settings of that moment: a knob may have
-    /// moved since it was made. [gate]
+    /// Call just before a copy is posted. The window relies on the order of the reports, and a knob may have moved
+    /// since the copy was made. [gate]
     void refreshSettings(SG& copy) const noexcept;
-    void postGenerator(GeneratorCopy copy);  // [gate] opens the shape editor, or shows it everything anew
+    void postGenerator(GeneratorCopy copy);  // [gate] opens the shape editor, or refreshes it
     void sendEditedGenerator();              // [service]
     void Update_SNAPSHOTS_to_GUI();          // [service]
-    /// How many steps there are, and where a control goes now, if one does. [service, gate]
+    /// Reports how many steps can be undone and redone, and the control that now moves, if any. [service, gate]
     void postKnobUndo(int hostParam = -1, float value = 0.0f);
-    void keepKnobStep(const KnobStep& before);  // [service] so that UNDO leads back there
+    void keepKnobStep(const KnobStep& before);  // [service] so that UNDO can restore it
     /// A shape has changed: the preset counts as edited, and the host offers to save its project.
     void noteEdit() noexcept;  // [audio, gate]
-    /// What isn't a parameter has changed, such as the preset. [outside]
+    /// Something that isn't a parameter has changed, such as the preset. [outside]
     void tellHostOfChange();
 
-    // --- The window's ends, on the message thread. A new window empties the first ring and says that it is alive; the
-    // engine then tells it everything. At each tick it reads, sends, lends memory and stands in for the host. It never
-    // enters the gate.
+    // --- For the window, on the message thread. A new window empties the first ring and sets `editor_alive`; the
+    // engine then sends it everything. At each tick the window reads, sends, lends memory and stands in for the host.
+    // Apart from that last step it never enters the gate.
     CommandRing ring_engine_to_gui, ring_gui_to_engine;  // texts of values: see writeValueText
     EditorPresence editor_alive;
-    std::atomic<int> gui_height{ 0 };  // as the project has it, 0 = not known yet
+    std::atomic<int> gui_height{ 0 };  // as stored in the project, 0 = not known yet
     void lendMemory() { fx_chain.lent.refill(); }
-    /// Whether blocks come. Between the last one and `false` lies a second and two block lengths. [any thread]
+    /// Whether the host sends blocks. Turns false a second and two block lengths after the last one. [any thread]
     bool isHostRunning() const noexcept { return !hasPausedFor(1000); }
-    /// While no blocks come, somebody must obey the window, and tell it what its edits do. It knows when it isn't
-    /// needed.
+    /// While the host sends no blocks, carries out the window's commands and reports their effects. Does nothing while
+    /// blocks arrive.
     void standInForHost();
 
     EngineGate gate;
@@ -163,7 +163,7 @@ public:
     PresetChange preset_change;
     bool midi_learn_mode = false;
 
-    int shape_lists = 0;  // changes so far of the list of shapes that the shape editor shows [gate]
+    int shape_lists = 0;  // how often the list of shapes in the shape editor has changed so far [gate]
 
     // ===== State of the service thread, for its commands =====
 
@@ -183,7 +183,7 @@ private:
 
     /// False while the host has suspended the plug-in.
     bool runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
-    bool hasPausedFor(std::uint32_t ms) const noexcept;  // and two block lengths
+    bool hasPausedFor(std::uint32_t ms) const noexcept;  // plus two block lengths
     void serveEditor(bool hasPaused, bool isPlaying) noexcept;
     void serveClosedWindow();  // [message]
     void passThrough(Block& block) noexcept;
@@ -195,7 +195,7 @@ private:
     bool isLevelDue(double& sinceReport, int samples) const noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
     void noticeEditor() noexcept;
-    /// What only the service thread can do, since it takes memory.
+    /// Requests to the service thread for what needs memory.
     enum Wish { greetWindow = 1, followLoad = 2, sendMidiMap = 4 };
     void ask(Wish wish) noexcept;  // [audio]
     void grant(int wishes);        // [service]
@@ -236,7 +236,7 @@ private:
     std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true }, pref_midi_to_note{ true },
         pref_note_to_host{ true };
 
-    // The channel's own lists: their room is taken at the start
+    // The channel's own lists, allocated once at the start
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;
     std::uint32_t noticed_window = 0;  // see EditorPresence
     int noticed_loads = 0;

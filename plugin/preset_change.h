@@ -1,5 +1,5 @@
-// A preset chosen while the sound runs: the old sound plays until the new preset has been read, fades out, and the new
-// one fades in at once.
+// A preset chosen while sound is playing: the old sound plays on until the new preset has been read, then fades out,
+// and the new one fades in at once.
 #pragma once
 
 #include "engine/chain/preset.h"
@@ -11,14 +11,15 @@
 
 namespace tovex {
 
-/// A preset with all that applying it needs, read outside. What the engine had before leaves it with this object.
+/// A preset and all that is needed to apply it, read outside the gate. Afterwards it holds what the engine had before,
+/// to be freed by another thread.
 struct PresetLoad {
     PresetError error = PresetError::none;
     std::unique_ptr<PreparedPreset> preset;  // null when there was an error
     UserLocks locks{};
     std::optional<std::vector<MIDIMAP_Structure>> defaultMidiMap;
 
-    // What the window is told once it sounds.
+    // For the window, once the preset sounds
     CommandText name;
     bool isFavourite = false;
     FileStamp file;
@@ -31,11 +32,10 @@ class PresetChange {
 public:
     void prepare(double sampleRate) noexcept;
 
-    /// A preset has been chosen and is being read. It follows by `deliver`; the number tells which request it answers.
-    /// [audio]
+    /// A preset has been chosen and is being read. Returns the request's number, to be passed to `deliver`. [audio]
     int begin() noexcept;
-    /// The old sound begins to fade. A late answer to an earlier request is given back, and so is one without a preset:
-    /// the old sound stays. [gate]
+    /// The old sound begins to fade. A late answer to an earlier request is handed back, and so is one without a
+    /// preset, in which case the old sound stays. [gate]
     std::unique_ptr<PresetLoad> deliver(int request, std::unique_ptr<PresetLoad> load) noexcept;
     bool isWaiting() const noexcept { return isAwaited; }
 
@@ -43,13 +43,14 @@ public:
     std::unique_ptr<PresetLoad> process(Engine_FX_Chain& chain, float* left, float* right, int samples) noexcept;
     /// Applies a delivered preset at once: the project is being saved and must hold what the user chose. [gate]
     std::unique_ptr<PresetLoad> finish(Engine_FX_Chain& chain) noexcept;
-    /// The number of a choice that comes without a fade: a preset called by MIDI, or a restored project. Reading the
-    /// file takes a while, and whatever the user chooses meanwhile has a higher number. [audio, gate]
+    /// Returns the number of a choice that is applied without this fade: a preset called by MIDI, or a restored
+    /// project. Reading the file takes a while, and anything the user chooses meanwhile gets a higher number. [audio,
+    /// gate]
     int announce() noexcept { return ++choices; }
     bool isCurrent(int choice) const noexcept { return choice == current; }
-    /// False when something chosen later has come first. [gate]
+    /// False if something chosen later has already taken its place. [gate]
     bool isNewest(int choice) const noexcept { return choice > current; }
-    /// The announced choice takes the place of a preset that was on its way. [gate]
+    /// The announced choice replaces a preset that was still on its way. [gate]
     std::unique_ptr<PresetLoad> cancelFor(int choice) noexcept;
 
 private:

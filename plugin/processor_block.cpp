@@ -63,7 +63,7 @@ struct KELOAudioProcessor::Block {
             if (side != nullptr) std::fill_n(side, samples, 0.0f);
     }
 
-    juce::MidiBuffer* midi;  // what effects add reaches the host, even where what came in was kept from earlier blocks
+    juce::MidiBuffer* midi;  // the host's own, for what effects add; the input may be one kept from earlier blocks
     float *left, *right;     // null: mono
     int samples;
 };
@@ -108,7 +108,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
         resync_pending = true;
         return false;
     }
-    // A pause means that the song went on without us. A bounce has no clock to judge by.
+    // A pause means that the song went on without us. In a bounce the clock says nothing about that.
     const double longestPause = 100.0 + 2000.0 * std::max(max_block_size, block.samples) / sample_rate;
     const bool hasPaused = !isNonRealtime() && elapsed > longestPause;
 
@@ -123,7 +123,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
     if (transport.hasStarted() || (isPrepared && isNonRealtime())) {
         beginSong(fx_chain);
-        if (!isNonRealtime()) bridge.cut();  // "With Host" off, what came in has sounded until now
+        if (!isNonRealtime()) bridge.cut();  // with "With Host" off, the effect was sounding until now
     }
     fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
     Update_Knobs_in_SG_CHAIN();
@@ -135,12 +135,12 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     return true;
 }
 
-/// The controls as the host has them, then the window's commands, then what the window hears.
+/// First the host's values of the controls, then the window's commands, then the reports to the window.
 void KELOAudioProcessor::serveEditor(bool hasPaused, bool isPlaying) noexcept {
     noticeEditor();
     fx_chain.HOST_PARAM_update_from_host(hasPaused, isPlaying);
     COMMAND_RING_Main_POST_Routine_ENGINE(true);
-    if (std::exchange(mustGreet, false)) ask(greetWindow);  // behind the last commands of the window before
+    if (std::exchange(mustGreet, false)) ask(greetWindow);  // after the previous window's last commands
 }
 
 bool KELOAudioProcessor::hasPausedFor(std::uint32_t ms) const noexcept {
@@ -158,13 +158,13 @@ void KELOAudioProcessor::standInForHost() {
     std::unique_ptr<PresetLoad> applied;
     const FlushToZero flushing;
     const EngineGate::Visit visit(gate);
-    if (!hasPausedFor(commandsWaitMs)) return;  // a block came first
+    if (!hasPausedFor(commandsWaitMs)) return;  // a block has arrived in the meantime
     serveEditor(false, false);
     const std::uint32_t now = juce::Time::getMillisecondCounter();
     if (isHostRunning() || now - last_stopped_tick_ms <= intervalMs) return;
     last_stopped_tick_ms = now;
 
-    // Nobody listens, but what the window asks for shall be seen: the engine works on silence.
+    // Nothing is heard, but the window must show what its commands do: the engine runs on silence.
     TransportInfo standing;
     standing.bpm = tempo.usable(0.0);
     const bool mustResync = std::exchange(resync_pending, false) || std::exchange(fx_chain.host.SYNC_CHANGED, false);
@@ -234,7 +234,7 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     runChain(slice, position);
     release(preset_change.process(fx_chain, left.data(), right.data(), samples));
 
-    // The first half second after the plug-in was made melts from the input into its sound.
+    // Fades from the input to the effect during the first half second of the plug-in's life.
     for (int i = 0; i < samples && start_fade < 1.0f; ++i) {
         const float wet = start_fade * start_fade * start_fade * start_fade, dry = 1.0f - start_fade;
         left[static_cast<std::size_t>(i)] =
@@ -260,8 +260,7 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
         slice.grid_trigger_record = triggers.data();
         slice.dry_left = slice.dry_right = nullptr;
         fx_chain.process(slice, true, note_value);
-        // What runs now shows and controls, but isn't heard: the fade below has led
-        // to the input, and will start from it.
+        // The effect's output is only shown, not heard: the fade below has ended at the input, and will start from it.
         std::copy_n(inputLeft, slice.n, slice.left);
         std::copy_n(inputRight, slice.n, slice.right);
         return;
@@ -271,8 +270,9 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
     slice.grid_trigger_record = triggers.data();
     fx_chain.host.READAHEAD = fx_chain.get_READAHEAD();
 
-    // The song starts within 5 ms and ends within 100 ms, for the effects too: a hard edge would come out of every
-    // delay line again. A chain that changes nothing stays a wire meanwhile.
+    // The sound fades in within 5 ms when the song starts and out within 100 ms when it stops. So does the input of the
+    // effects: every delay line would repeat a hard edge. A chain that changes nothing still passes its input
+    // untouched.
     const float start = transport_fade, step = static_cast<float>((position.isPlaying ? 200.0 : -10.0) / sample_rate);
     const auto fadeAt = [=](int sample) { return std::clamp(start + static_cast<float>(sample) * step, 0.0f, 1.0f); };
     transport_fade = fadeAt(slice.n);
@@ -297,7 +297,7 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
 // ------------------------------------------------------------------------------------------------ reports
 
 bool KELOAudioProcessor::isWindowBehind() const noexcept {
-    constexpr int mostValues = 1024;  // of 4096 records; the others are for what is said only once
+    constexpr int mostValues = 1024;  // of 4096 records; the rest is for reports that are sent only once
     return command_pool.inUse() > mostValues;
 }
 
@@ -359,8 +359,7 @@ void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without
         if (Engine_FX_Chain::wantsCopy(*record)) hasWork |= commandsForService.push(record);
     push(engine_posts_out, ring_engine_to_gui, engine_posts_done);
 
-    // Records of the pool go home here, unless they carry memory; everything else
-    // is freed where that may take its time.
+    // Records return to their pool here, unless they own memory; everything else is freed by the service thread.
     auto kept = engine_posts_done.begin();
     for (CommandRecord& record : engine_posts_done) {
         if (record.get_deleter().pool != nullptr && !record->ownsMemory())

@@ -19,8 +19,7 @@ void ServiceThread::wake() noexcept {
 
 void ServiceThread::run() {
     for (;;) {
-        // Read before the work: what was asked for during the last round, a preset to
-        // save perhaps, gets a round of its own.
+        // Read before the work, so that a request made during this round, perhaps to save a preset, gets another one.
         const bool isLastRound = isClosing.load(std::memory_order_acquire);
         const int served = calls.load(std::memory_order_acquire);
         serve();

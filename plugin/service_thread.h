@@ -1,4 +1,4 @@
-// Everything of an instance that takes time: files, archives, and the memory that the audio thread lets go of.
+// Does everything in an instance that takes time: files, archives, and freeing the audio thread's memory.
 #pragma once
 
 #include <atomic>
@@ -9,9 +9,9 @@ namespace tovex {
 
 class ServiceThread {
 public:
-    /// `work` does all that is waiting, then returns.
+    /// `work` does everything that is pending, then returns.
     explicit ServiceThread(std::function<void()> work);
-    ~ServiceThread();  // after the last work is done
+    ~ServiceThread();  // finishes the pending work first
 
     void wake() noexcept;  // [audio]
 

@@ -38,7 +38,7 @@ void ShapeEdit::bringBack(const ShapeList& list) {
 }
 
 void reportShapeHistory(KELOAudioProcessor& processor, const SG& live) noexcept {
-    const bool isOn = live.grid.isOn();  // UNDO then ends it, and the own shapes are back
+    const bool isOn = live.grid.isOn();  // UNDO then ends the grid editor's work and restores the player's own shapes
     processor.post(
         report::ShapeHistoryChanged{ .hasEarlier = isOn || (live.history != nullptr && live.history->undoCount() > 0),
                                      .hasLater = !isOn && live.history != nullptr && live.history->redoCount() > 0 });
@@ -62,7 +62,7 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
                               const std::function<bool(ShapeEdit&)>& change) {
     Engine_FX_Chain& chain = processor.fx_chain;
     for (;;) {
-        auto next = std::make_unique<SG>();  // and then what was there before, freed outside
+        auto next = std::make_unique<SG>();  // after the swap it holds the old shapes, which are freed outside the gate
         std::uint32_t changesSoFar = 0;
         GeneratorCopy shown;  // for the editor, if it is open on this one
         bool isShown = false;
@@ -78,7 +78,7 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             next->strokes = live->strokes;
             next->history = live->history;
             isShown = chain.isEdited(generator);
-            // Where it goes: the control that moves it may still be gliding there.
+            // Where the morph is heading: its control may still be gliding there.
             if (isShown) next->set_morph_position(chain.editor.MORPH_CHOSEN);
             shown.lastStroke = chain.editor.LAST_STROKE;
             shown.loads = chain.editor.LOADS;
@@ -114,12 +114,12 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
                 processor.post({ report::ShapeReplaced{ .shape = count - 1, .lastStroke = shown.lastStroke },
                                  CommandPayload(std::move(previewed)) });
             } else if (isShown) {
-                shown.lists = ++processor.shape_lists;  // strokes on the old one may still be underway
+                shown.lists = ++processor.shape_lists;  // strokes on the old list may still be on their way
                 processor.postGenerator(std::move(shown));
                 reportShapeHistory(processor, *live);
             }
             if (edit.selected >= 0) chain.selectShape(*live, edit.selected);
-            // The knob that moves it may have been turned since, and would take it away again.
+            // The knob that drives the morph may have been turned since, and would move it away again.
             if (edit.morph) chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(live, InputSlot::morph, *edit.morph);
             if (edit.rate.control >= 0) {
                 KELO_HOST_PARAM& rate = *chain.host.HOST_PARAMS[static_cast<std::size_t>(edit.rate.control)];

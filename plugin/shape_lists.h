@@ -1,5 +1,5 @@
-// Changes of a generator's shapes as a whole: the list grows, shrinks or gets another order. They are made on a copy
-// while the present shapes sound, and then swapped in. Belongs to the service thread, outside the gate.
+// Changes to a generator's list of shapes: it grows, shrinks or is reordered. They are made on a copy while the present
+// shapes sound, then swapped in. Belongs to the service thread, outside the gate.
 #pragma once
 
 #include "engine/shapes/sg.h"
@@ -15,26 +15,26 @@ class KELOAudioProcessor;
 struct ShapeEdit {
     SG& copy;
     std::vector<KELO_SHAPE_Store>& shapes = copy.SG_LFO_SHAPE;
-    SG_Settings& settings = copy.settings;  // SG_SHAPE_MORPH_MODE counts, the rest is there to be read
-    GridWork& grid = copy.grid;  // what the grid editor keeps with this list; while it works, only it knows what sounds
-    int current = copy.currentShape();  // the shape that the editor shows
+    SG_Settings& settings = copy.settings;  // only changes to SG_SHAPE_MORPH_MODE are kept
+    GridWork& grid = copy.grid;             // the grid editor's own record; while it works, only this says what sounds
+    int current = copy.currentShape();      // the shape that the editor shows
 
-    int selected = -1;                // the shape that it shows afterwards; -1 leaves the morph where it is
-    std::vector<int> flashes = {};    // tiles
+    int selected = -1;                // the shape that the editor shows afterwards; -1 leaves the morph where it is
+    std::vector<int> flashes = {};    // tiles that flash
     std::optional<float> morph = {};  // instead of `selected`: a place between shapes
-    ControlMove rate = {};            // RATE goes along, if it is where this begins
-    bool joinsLastStep = false;       // UNDO takes it back together with the change before it
+    ControlMove rate = {};            // RATE moves too, if it is still where this move begins
+    bool joinsLastStep = false;       // UNDO reverts it together with the previous change
     bool isPreview = false;           // nothing but the curve of the last shape has changed
-    bool isStored = true;             // a project that is saved now differs from one saved before
+    bool isStored = true;             // it changes what a saved project contains
 
     bool isFull() const noexcept { return static_cast<int>(shapes.size()) >= SG::maxShapes; }
     ShapeList present() const {
         return { shapes, settings.SG_SHAPE_MORPH_MODE, copy.get_morph_position(), copy.strokes };
     }
-    /// The copy is a new list, and UNDO leads from there to the one before it.
+    /// Makes the copy a new step in the history: UNDO leads back to `before`.
     void follow(std::shared_ptr<const ShapeList> before, const ControlMove& rateBetween = {});
     void bringBack(const ShapeList& list);
-    /// The next list of the history comes back; the way back leads to `left`. False at its end.
+    /// Restores the next list in the history, and keeps `left` for the way back. False at the end of the history.
     bool undo(ShapeList left) { return step(std::move(left), false); }
     bool redo(ShapeList left) { return step(std::move(left), true); }
 
@@ -42,17 +42,17 @@ private:
     bool step(ShapeList left, bool isForward);
 };
 
-/// Takes the generator's shapes through `change`, once more if a stroke or a preset came between. False, with
-/// everything as it was, when there is no such generator or `change` says so. An open editor shows it, and its UNDO
-/// leads back.
+/// Applies `change` to the generator's shapes, and again if a stroke or a preset interfered. Returns false and leaves
+/// everything as it was if there is no such generator or `change` returns false. An open editor shows the result, and
+/// its UNDO leads back.
 ///
-/// What the grid editor is working on there ends first, so that the player's own shapes are back in their place.
+/// Work in progress in the grid editor is ended first, which puts the player's own shapes back in place.
 bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, const std::function<bool(ShapeEdit&)>& change);
-/// The same without both: the grid editor goes on, and the history is `change`'s. While it works, its shape is the last
-/// one and has to stay there.
+/// The same, but the grid editor stays at work, and `change` itself keeps the history. While the grid editor works, its
+/// shape is the last one and must stay last.
 bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator,
                               const std::function<bool(ShapeEdit&)>& change);
-/// Tells the open editor where its UNDO and REDO lead. [gate]
+/// Reports to the open editor whether UNDO and REDO are possible. [gate]
 void reportShapeHistory(KELOAudioProcessor& processor, const SG& live) noexcept;
 
 }  // namespace tovex

@@ -35,8 +35,8 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     const auto hasMoved = [](const TransportInfo& from, const TransportInfo& to) {
         return to.samples != from.samples || to.seconds != from.seconds || to.ppq != from.ppq;
     };
-    // During a count-in or while they fill their buffers, hosts say that they play, and their position rests. Others
-    // cut a block into pieces and report its beginning with each of them. The song goes on meanwhile.
+    // During a count-in or while filling their buffers, hosts report that they play, but their position doesn't move.
+    // Others cut a block into pieces and report its start for each one. The song goes on meanwhile.
     const bool wasResting = std::exchange(
         isResting, host && reported.isPlaying && lastReported.isPlaying && !hasMoved(lastReported, reported));
     const bool movedBack =
@@ -62,8 +62,7 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     jumped |= step != lastStep;
     lastStep = step;
     TransportInfo shifted = position;
-    // An earlier position is written as a later one of the same bar: positions below
-    // zero would upset whoever counts bars.
+    // An earlier position becomes a later one in the same bar: code that counts bars can't handle negative positions.
     if (step < noOffset) shift(shifted, (noOffset - step) * 0.25, sampleRate);
     if (step > noOffset) shift(shifted, 4.0 * shifted.numerator - (step - noOffset) * 0.25, sampleRate);
     return shifted;

@@ -1,5 +1,4 @@
-// Where the engine stands in the song. It follows the host, or runs on by itself
-// when the host stands still or has no song.
+// The engine's position in the song. It follows the host, or runs on by itself when the host is stopped or has no song.
 #pragma once
 
 #include "engine/dsp/toolbox/transport.h"
@@ -12,11 +11,11 @@ class TransportFollower {
 public:
     void prepare(double newSampleRate) noexcept { sampleRate = newSampleRate; }
 
-    /// The position at the start of a block. `host` is what the host reports, if it does. `followsHost`: stand still
-    /// when it does. `offset` 0..1 moves the shapes against the song by up to two beats; 0.5 = not at all. [audio]
+    /// The position at the start of a block. `host` is what the host reports, if anything. `followsHost`: stop when the
+    /// host stops. `offset` 0..1 shifts the shapes against the song by up to two beats; 0.5 = not at all. [audio]
     TransportInfo beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset) noexcept;
-    /// The song has started, jumped or changed its tempo, or the offset has moved:
-    /// whatever runs in time must start anew.
+    /// The song has started, jumped or changed its tempo, or the offset has moved: everything that runs in time must
+    /// find its place again.
     bool hasJumped() const noexcept { return jumped; }
     bool hasStarted() const noexcept { return started; }
     void endBlock(int samples) noexcept;
@@ -24,12 +23,12 @@ public:
 private:
     double sampleRate = 44100.0;
     TransportInfo position;      // without the offset, as the engine runs
-    TransportInfo lastReported;  // as the host said it
+    TransportInfo lastReported;  // as the host sent it
     int lastStep = -1;
     bool jumped = false, started = false, isResting = false;
 };
 
-/// `position`, so many samples later.
+/// `position`, moved on by `samples`.
 TransportInfo advanced(TransportInfo position, int samples, double sampleRate) noexcept;
 
 }  // namespace tovex

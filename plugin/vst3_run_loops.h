@@ -1,5 +1,5 @@
-// Many hosts have one event loop for all windows. JUCE's VST3 client counts it once for each, in a multiset, but takes
-// out all of them when one window closes: the others would stand still from then on.
+// Many hosts have one event loop for all windows. JUCE's VST3 client adds it to a multiset once per window, but erases
+// every copy when one window closes: the other windows would freeze from then on.
 #pragma once
 
 #include <functional>

@@ -1,4 +1,4 @@
-// What the performance view asks for: texts, elements, and knobs that go back to where they were.
+// Commands of the performance view: texts, elements, and UNDO for knobs.
 
 #include "engine/chain/messages/view_messages.h"
 #include "plugin/commands.h"
@@ -33,8 +33,7 @@ void storeKnobValue(Processor& processor, const command::StoreKnobValue& step) {
         processor.keepKnobStep({ step.hostParam, clamp01(step.value) });
 }
 
-/// The control gets its older value from the window, which tells the host. Where it stands now is kept for the way
-/// back.
+/// The window sets the control to its older value and notifies the host. The present value is kept for the way back.
 void stepKnobs(Processor& processor, bool (ChangesManager<KnobStep>::*step)(KnobStep&), const KnobStep* next) {
     KnobStep current = next != nullptr ? *next : KnobStep{};
     if (const auto* const control = controlAt(processor, current.hostParam)) current.value = control->position();

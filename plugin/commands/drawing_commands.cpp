@@ -14,7 +14,8 @@ namespace {
 
 using Processor = KELOAudioProcessor;
 
-/// Null when a preset or another list of shapes has come in between: another shape may stand in the old one's place.
+/// Null if a preset has been loaded or the list of shapes has changed since the stroke was drawn: its target may now be
+/// another shape.
 template <typename Stroke>
 SG* targetOf(Processor& processor, const Stroke& stroke) noexcept {
     Engine_FX_Chain& chain = processor.fx_chain;
@@ -32,7 +33,7 @@ void drawShape(Processor& processor, const command::DrawShape& command, COMMAND_
 }
 
 void finishStroke(Processor& processor, const command::FinishStroke& command) {
-    std::shared_ptr<const ShapeHistory> history;  // and then the one before, freed outside
+    std::shared_ptr<const ShapeHistory> history;  // after the swap it holds the old one, to be freed outside
     const auto visit = [&](auto&& action) {
         const EngineGate::Visit inside(processor.gate);
         SG* const sg = targetOf(processor, command);

@@ -1,4 +1,4 @@
-// The grid editor. Any integers that come as codes are made codes here.
+// Commands of the grid editor. Any integer that the window sends as a code is turned into a valid one here.
 
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/shapes/grid_codes.h"
@@ -21,7 +21,7 @@ int levelOf(int level) noexcept {
     return std::clamp<int>(level, grid::style, grid::random);
 }
 
-/// The session that a command belongs to; null when it names another generator, or none is being worked on.
+/// The session that a command belongs to; null if the grid editor isn't at work on that generator.
 GridSession* sessionOf(Processor& processor, const SG_ID& generator) {
     return processor.grid_session.isOn(generator) ? &processor.grid_session : nullptr;
 }
@@ -76,7 +76,7 @@ void setCodes(Processor& processor, const command::SetGridCodes& command) {
         session->setCodes({ .codes = normalised(command.codes), .level = levelOf(command.level) });
 }
 
-// --- Morphs, whoever has drawn their shapes
+// --- Morphs, whether drawn or generated
 
 void optimize(Processor& processor, const command::OptimizeMorphs& command) {
     changeShapes(processor, command.generator, [&](ShapeEdit& edit) {

@@ -1,4 +1,4 @@
-// What the panels show, kept here while no window is open; and the preferences.
+// The state of the panels, kept here while no window is open, and the preferences.
 
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
@@ -25,7 +25,7 @@ void setManualId(Processor& processor, const command::SetManualId& change) {
         live->settings.SG_VPG[KELO_VPG_MANUAL] = change.manualId;
 }
 
-/// The view hides and shows controls by what selectors say; twice, since one selector can bring another to light.
+/// Selectors decide which controls the view shows. Done twice, since one selector can reveal another.
 void refreshVisibility(Processor& processor, const command::RefreshVisibility&) {
     if (processor.fx_chain.host.HOST_PARAMS.empty()) return;
     for (int i = 0; i < 2; ++i) processor.fx_chain.post(report::SelectorsMoved{});

@@ -22,7 +22,7 @@ int morphSourceOf(Engine_FX_Chain& chain, const SG_ID& generator) noexcept {
     return -1;
 }
 
-/// Returns where the control of the morph has stood, if it moves.
+/// Returns the previous position of the control that drives the morph, if this moves it.
 std::optional<KnobStep> leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcept {
     const int count = static_cast<int>(sg.SG_LFO_SHAPE.size());
     const float chosen = count > 0 ? positionOfStep(sg.currentShape(), count) : 0.0f,
@@ -33,7 +33,7 @@ std::optional<KnobStep> leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcep
     const float before = control.position();
     const bool moves = !isSamePosition(before, wanted);
     if (moves) {
-        control.setFromPlayer(wanted);  // for the host a gesture, like any other movement of a knob
+        control.setFromPlayer(wanted);  // the host sees a gesture, as with any other movement of a knob
         chain.markEdited();
     }
     sg.set_morph_position(chain.get_HOST_PARAM_shape_morph(control.HP_MASTER_INDEX));
@@ -114,7 +114,7 @@ void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& com
         processor.post(report::ShapeHistoryChanged{});
     }
     if (moved) processor.keepKnobStep(*moved);
-    // The snapshots of a morph that is being made show what has been drawn.
+    // If a morph is being made from snapshots, they show what has been drawn.
     if (const auto copy = processor.copyOf(edited); copy.sg != nullptr && !processor.shape_snapshots.empty()) {
         processor.shape_snapshots.clear();
         for (KELO_SHAPE_Store& shape : copy.sg->SG_LFO_SHAPE)

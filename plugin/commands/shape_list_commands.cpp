@@ -1,4 +1,4 @@
-// The list of shapes of one generator: from the menu of a curve, and from the tiles of the shape editor.
+// Changes to a generator's list of shapes, from the menu of a curve and from the tiles of the shape editor.
 
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/shapes/factory_shapes.h"
@@ -26,7 +26,7 @@ KELO_SHAPE_Store flatLine(float height) {
     return line({ { 0.0f, height, 0.5f, 0.5f, 1.0f, height } });
 }
 
-/// Puts a shape behind another one and shows it. Without shapes it becomes the only one.
+/// Inserts a shape after another one and shows it. In an empty list it becomes the only one.
 void insertBehind(ShapeEdit& edit, int after, Shape shape) {
     const int count = static_cast<int>(edit.shapes.size()),
               place = after < 0 ? std::min(1, count) : std::min(after, count - 1) + 1;
@@ -64,7 +64,7 @@ void startWithShape(Processor& processor, const command::StartWithShape& command
     });
 }
 
-/// The shape that stood at order[i] moves to i. The current one stays the current one.
+/// Moves the shape at order[i] to i. The current shape stays current.
 bool reorder(ShapeEdit& edit, std::span<const std::uint8_t> order) {
     std::vector<std::uint8_t> present(edit.shapes.size());
     std::iota(present.begin(), present.end(), std::uint8_t{ 0 });
@@ -96,7 +96,7 @@ void scaleShapes(Processor& processor, const command::ScaleShapes& command) {
     });
 }
 
-/// Two shapes in place of all others, which melt into each other evenly.
+/// Replaces all shapes by two that morph evenly into each other.
 void startWithPair(Processor& processor, const SG_ID& generator, Shape first, Shape second) {
     changeShapes(processor, generator, [&](ShapeEdit& edit) {
         edit.shapes = { first, second };
@@ -111,7 +111,7 @@ void createBasicMorph(Processor& processor, const command::CreateBasicMorph& com
         bool isCentred;
     };
     constexpr Pair pairs[] = {
-        { FactoryShape::count, false },  // a line that rises
+        { FactoryShape::count, false },  // a rising line
         { FactoryShape::sine, false },  { FactoryShape::triangle, false }, { FactoryShape::square, false },
         { FactoryShape::sine, true },   { FactoryShape::triangle, true },  { FactoryShape::square, true },
     };
@@ -199,7 +199,7 @@ void deleteShape(Processor& processor, const command::DeleteShape& command) {
             edit.selected = std::min(command.shape < edit.current ? edit.current - 1 : edit.current, count - 2);
         return true;
     };
-    // There, what was chosen can go again. UNDO leads back to what was there before all of it.
+    // In the grid editor, curves that were chosen can be deleted again. UNDO restores the shapes from before its work.
     changeShapesInGridEditor(processor, command.generator, [&](ShapeEdit& edit) {
         isInGridEditor = edit.grid.isOn();
         return isInGridEditor && remove(edit);

@@ -1,4 +1,4 @@
-// Generators of their own for the input slots of another one.
+// Adds and removes the generators that feed the input slots of another one.
 
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/units.h"
@@ -16,7 +16,7 @@ namespace {
 
 using Processor = KELOAudioProcessor;
 
-/// How a new generator looks. Places count from the generator that it feeds, to the left (-) or to the right of it.
+/// How a new generator looks. Its place is relative to the generator that it feeds: to the left (-) or right of it.
 struct Feeder {
     const char* caption;
     int unit, place;
@@ -34,7 +34,7 @@ constexpr Feeder feeders[InputSlot::count] = {
 };
 // clang-format on
 
-/// What the value operation of a generator makes of its Other input. -1: it is off, or at its end.
+/// What the generator's value operation does with its Other input. -1: it is off, or at its end.
 int operationOf(const SG_Settings& parent) noexcept {
     const float value = parent.SGC_GUI_FOLLOW_OUT[InputSlot::process];
     constexpr int operations = 48;
@@ -84,7 +84,7 @@ juce::String nameOf(int slot, const SG& generator) {
     return name + ":" + juce::String::fromUTF8(generator.looks->SG_NAME);
 }
 
-/// `width` is that of a knob on the level.
+/// `width` is that of a knob at this level.
 float placeOf(int slot, const SG_Looks& parent, float width) noexcept {
     const int place = feeders[slot].place;
     float x = parent.SG_GUI_X;
@@ -139,7 +139,7 @@ void feedSlot(Processor& processor, const command::FeedSlot& command) {
             link = feeder->settings.ID_SG = freeIndex(chain.SGCHAIN, level);
             chain.SGCHAIN.push_back(std::move(feeder));
         } else {
-            // The rebuild removes what feeds nothing any more. What moves other generators too stays.
+            // The rebuild removes generators that no longer feed anything. One that also feeds others stays.
             link = -1;
             if (command.slot == InputSlot::morph && s.SG_MODE == SgMode::lfo)
                 s.CONNECTED_TO_PARENT_SG = s.CONNECTED_TO_PARENT_LV = -1;

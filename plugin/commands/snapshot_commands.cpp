@@ -1,4 +1,4 @@
-// A morph made of shapes that are set aside one after another, each as it was heard.
+// Builds a morph from shapes that are set aside one after another, each as it was heard.
 
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/messages/view_messages.h"
@@ -17,8 +17,9 @@ using Processor = KELOAudioProcessor;
 
 constexpr int fastestRate = static_cast<int>(mult_values.size()) - 1;
 
-/// One rate control moves all shapes of a generator: those that were heard at a faster step repeat in the cycle.
-/// Doubled curves can be edited as they sound; where that isn't possible, the shape's own speed does it.
+/// One rate control drives all shapes of a generator, so shapes that were heard at a faster step repeat within the
+/// cycle. The curve is doubled where possible, since it can then be edited as it sounds; otherwise the shape's own
+/// speed is raised.
 void repeat(KELO_SHAPE_Store& shape, float times) {
     const int doublings = times == 2.0f ? 1 : times == 4.0f ? 2 : times == 8.0f ? 3 : 0;
     for (int i = 0; i < doublings; ++i) {
