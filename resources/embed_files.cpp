@@ -1,5 +1,5 @@
 // Writes files of any kind as C++ source: embed_files OUTPUT.cpp FILE...
-// The bytes become words, since a compiler reads one number for eight bytes far faster than eight.
+// Eight bytes become one 64-bit number, since a compiler reads that far faster than eight separate ones.
 
 #include <cstdint>
 #include <cstdio>
@@ -28,7 +28,7 @@ int main(int argc, char** argv) {
         const std::string name = "file" + std::to_string(file - 1);
         source << "constexpr std::uint64_t " << name << "[] = {";
         for (std::size_t i = 0; i < bytes.size(); i += 8) {
-            std::uint64_t word = 0;  // little-endian, as every machine that the plug-in runs on
+            std::uint64_t word = 0;  // little-endian, like every machine that runs the plug-in
             for (std::size_t k = 0; k < 8 && i + k < bytes.size(); ++k)
                 word |= static_cast<std::uint64_t>(static_cast<unsigned char>(bytes[i + k])) << (8 * k);
             source << (i % 64 == 0 ? "\n" : "") << word << "u,";

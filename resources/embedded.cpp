@@ -15,7 +15,7 @@ std::unique_ptr<juce::XmlElement> structure() {
 std::vector<std::string_view> factoryPresets() {
     std::vector<std::string_view> presets;
     std::string_view bundle(reinterpret_cast<const char*>(presetBundle), presetBundleSize);
-    while (!bundle.empty()) {  // one a line
+    while (!bundle.empty()) {  // one per line
         const auto end = bundle.find('\n');
         presets.push_back(bundle.substr(0, end));
         bundle.remove_prefix(end == std::string_view::npos ? bundle.size() : end + 1);

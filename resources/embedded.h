@@ -1,4 +1,4 @@
-// What the plug-in carries inside.
+// The data built into the plug-in.
 #pragma once
 
 #include <memory>

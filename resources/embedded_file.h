@@ -1,4 +1,4 @@
-// Fonts and pictures as the plug-in carries them, under the names that they have in this folder.
+// The fonts built into the plug-in, under their file names.
 #pragma once
 
 #include <cstddef>

@@ -6,8 +6,8 @@
 namespace tovex::instrument {
 namespace {
 
-// A shape is a row of equal steps. All shapes of one curve have as many of them, so that a morph melts one into the
-// next without sliding sideways.
+// A shape is a row of equal steps. All shapes of a curve have the same number of them, so that morphing from one to the
+// next never slides sideways.
 struct Step {
     float start, end;
 };
@@ -34,7 +34,7 @@ Steps repeated(int times, const Steps& steps) {
     return all;
 }
 
-/// 'x' is a full hit, 'o' a softer one, and '.' lets it ring on. '=' stays open for its whole step, '-' is shut.
+/// 'x' is a full hit, 'o' a softer one, and '.' lets it ring on. '=' is open for its whole step, '-' is shut.
 Steps hits(std::string_view pattern) {
     constexpr float shut = 0.03f;
     Steps steps;
@@ -47,7 +47,7 @@ Steps hits(std::string_view pattern) {
     return steps;
 }
 
-/// Each level is held for half of its step, then the next one is drawn near.
+/// Holds each level for half of its step, then glides to the next.
 Steps spoken(const Steps& levels) {
     Steps steps;
     for (std::size_t i = 0; i < levels.size(); ++i) {
@@ -85,7 +85,8 @@ KELO_SHAPE_Store draw(const Steps& steps) {
     for (std::size_t i = 0; i < steps.size(); ++i) {
         const float left = static_cast<float>(i) * width;
         const float right = i + 1 == steps.size() ? 1.0f : static_cast<float>(i + 1) * width;
-        // An upright segment joins every two steps, also where they meet: all shapes of a curve need the same points.
+        // A vertical segment joins each pair of steps, even at the same height: all shapes of a curve need the same
+        // points.
         if (i > 0) shape.push_segment({ left, steps[i - 1].end, 0.5f, 0.5f, left, steps[i].start });
         shape.push_segment({ left, steps[i].start, 0.5f, 0.5f, right, steps[i].end });
     }
@@ -107,7 +108,7 @@ const Steps rhythms[] = {
     hits("x...x...x...x..."), hits("x.o.x.o.x.o.x.o."), hits("x-xxx-xxx-xxx-xx"), hits("x..x..x.x..x..x."),
     hits("x-xx-x-.xx-x-xx-"), hits("--x---x---x---x-"), hits("xxxx--x-x-x-xxxx"), hits("=-=-=-=-=-=-=-=-"),
     hits("==-==-=-==-==-=-"), hits("x..x..x...x.x..."), hits("x..x..x..x..x..x"), hits("xoxoxoxoxoxoxoxo"),
-    repeated(4, { { 0.1f, 0.55f }, { 0.55f, 0.85f }, { 0.85f, 1.0f }, { 1.0f, 1.0f } }),  // makes room for the beat
+    repeated(4, { { 0.1f, 0.55f }, { 0.55f, 0.85f }, { 0.85f, 1.0f }, { 1.0f, 1.0f } }),  // ducks on the beat
     repeated(4, { { 1.0f, 1.0f }, { 0.03f, 0.08f }, { 0.08f, 0.3f }, { 0.3f, 0.9f } }),  // sucked into the next beat
     repeated(2, { { 0.2f, 0.3f }, { 0.3f, 0.4f }, { 0.4f, 0.5f }, { 0.5f, 0.6f },
                   { 0.6f, 0.7f }, { 0.7f, 0.8f }, { 0.8f, 0.9f }, { 0.9f, 1.0f } }),
@@ -158,13 +159,13 @@ const Steps lines[] = {
 static_assert(std::size(rhythms) == toll + 1 && std::size(words) == answer + 1 && std::size(spaces) == circle + 1 &&
               std::size(lines) == asleep);
 
-/// The chosen shape and the next ones of its list: there the knob leads on.
+/// Adds the chosen shape and the ones after it in the list, which the knob leads to.
 template <std::size_t size>
 void addFrom(const Steps (&list)[size], int first, int count, std::vector<Steps>& shapes) {
     for (int i = 0; i < count; ++i) shapes.push_back(list[static_cast<std::size_t>(first + i) % size]);
 }
 
-/// From open through a soft and the full rhythm to a hurried one.
+/// From open through a soft and the full rhythm to one twice as fast.
 std::vector<Steps> gateOf(Rhythm rhythm, float level) {
     const Steps& full = rhythms[rhythm];
     std::vector<Steps> shapes{ flat(16, 1.0f), softened(full), full, hurried(full) };
@@ -178,15 +179,15 @@ std::vector<Steps> gateOf(Rhythm rhythm, float level) {
 enum Ring { off, ringing, ringing12, singing, singing12, tone, tone12 };
 
 struct Row {
-    const char* name;  // what it is for, and what one hears
+    const char* name;  // first what it is for, then how it sounds
     char group;
     int rate;  // step of 25: 0, 3, 7, 10, 12, 16 are 4, 2, 1, 1/2, 1/4, 1/8 bars
     Rhythm rhythm;
-    int pulse;  // in percent, as all but choices and the note: 33 is the soft, 67 the full rhythm
+    int pulse;  // in percent, like all but choices and the note: 33 is the soft, 67 the full rhythm
     Word word;
     int talk, vowel;
     Space space;
-    int sway;  // 33 is the whole chosen shape
+    int sway;  // 33 is the chosen shape at full width
     int drive;
     Line line;
     int chord;
@@ -336,15 +337,15 @@ FactoryPreset make(const Row& row, const std::vector<Steps>& gate) {
                { "LINE", drawAll(line) } } };
 }
 
-/// The sound that everybody hears first: a heart that beats with the song and skips at the end of each bar, and one
-/// long "oh-yeah-oo". Each knob's first quarter must be heard at once, so WORD and SWAY lead to quick shapes there.
+/// The sound that every player hears first: a heart that beats with the song and skips at the end of each bar, and one
+/// long "oh-yeah-oo". The first quarter turn of any knob must be heard at once, so WORD and SWAY lead to quick shapes.
 FactoryPreset initialPreset() {
     constexpr Row row{ "INIT", 'A', 7, heart, 25, sweep, 55, 35, sway, 0, 0, asleep, 0, off, 48, 100 };
     const Steps beat{ { 0.95f, 0.95f }, { 0.95f, 0.92f }, { 0.92f, 0.8f }, { 0.8f, 0.18f } };
     Steps heartbeat = repeated(3, beat);
     for (const Step step : { Step{ 0.95f, 0.92f }, { 0.92f, 0.18f }, { 0.92f, 0.88f }, { 0.88f, 0.18f } })
         heartbeat.push_back(step);
-    // About as loud as the heartbeat, wherever PULSE is turned.
+    // All about as loud as the heartbeat, so that turning PULSE keeps the loudness.
     const std::vector<Steps> gate{
         flat(16, 1.0f),
         heartbeat,
@@ -352,11 +353,11 @@ FactoryPreset initialPreset() {
         repeated(4, { { 0.97f, 0.94f }, { 0.94f, 0.05f }, { 0.97f, 0.75f }, { 0.94f, 0.3f } }),
         repeated(8, { { 0.97f, 0.97f }, { 0.03f, 0.03f } }),
     };
-    // In time with "ping", so that SWAY is as wide between the two.
+    // In time with "ping", so that SWAY stays as wide halfway between the two.
     const Steps swing = repeated(2, { { 0.5f, 0.05f }, { 0.05f, 0.5f }, { 0.5f, 0.95f }, { 0.95f, 0.5f } });
     FactoryPreset preset = make(row, gate);
     for (auto& [key, shapes] : preset.curves) {
-        // A vowel that leaps catches the limiter unawares: a flute would jump out for a moment.
+        // A leaping vowel is too fast for the limiter: a flute would jump out for a moment.
         if (key == "VOICE")
             shapes = drawAll({ glide({ 0.28f, 0.4f, 0.5f, 0.6f, 0.66f, 0.66f, 0.7f, 0.76f, 0.76f, 0.7f, 0.6f, 0.48f,
                                        0.36f, 0.25f, 0.2f, 0.22f }),

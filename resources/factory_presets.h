@@ -1,4 +1,4 @@
-// The sounds that come with the instrument: for every control its value, for every curve its shapes.
+// The instrument's own presets: a value for every control, shapes for every curve.
 #pragma once
 
 #include "engine/shapes/shapes.h"
@@ -17,7 +17,7 @@ struct FactoryPreset {
     std::vector<std::pair<std::string_view, std::vector<KELO_SHAPE_Store>>> curves;  // by key, in morph order
 };
 
-/// INIT first; the others in the order of the browser.
+/// INIT first, then the others in the browser's order.
 std::vector<FactoryPreset> factoryPresets();
 
 }  // namespace tovex::instrument

@@ -10,7 +10,7 @@ namespace tovex::instrument {
 namespace {
 
 // clang-format off
-/// What a locked preset load leaves alone: level 1 keeps rhythm, level 2 tone, level 3 tuning; `always` stays with all.
+/// What loading a preset leaves alone: lock level 1 keeps the rhythm, 2 the tone, 3 the tuning; each keeps `always`.
 namespace lock {
 enum { rhythm = 0, tone = 1, tuning = 2, space = 4, always = 6 };
 }
@@ -29,7 +29,7 @@ Way stairs(const std::vector<float>& levels) {
     return way;
 }
 
-/// Any height lands on the nearest of these intervals: a scribble stays in tune.
+/// Snaps any height to the nearest of these intervals, so that even a scribble stays in tune.
 Way nearestSafeStep() {
     constexpr float semitones[] = { -12.0f, -7.0f, -5.0f, 0.0f, 5.0f, 7.0f, 12.0f };
     const auto heightOf = [](float interval) { return 0.5f + interval / 24.0f; };
@@ -43,11 +43,11 @@ Way nearestSafeStep() {
     return way;
 }
 
-/// TALK opens the range of vowels: as far as it is turned up to the bend, and then hardly any further. The view draws
-/// the same, and finds both numbers in the knob's style.
+/// TALK opens the range of vowels in step with the knob up to the bend, and hardly any further beyond it. The view
+/// draws the same range, and reads both numbers from the knob's style.
 constexpr float reachBend = 0.6f, widestReach = 0.65f;
 
-/// The plate behind a switch lights up for a moment when it is turned on.
+/// Makes the plate behind a switch light up for a moment when it is turned on.
 std::vector<Style> flashes(Place plate) {
     return { { 24, 1.0f },    { 25, 0.1f },    { 26, plate.x }, { 27, plate.y },
              { 28, plate.w }, { 29, plate.h }, { 30, 0.03f },   { 31, 0.35f } };
@@ -55,7 +55,7 @@ std::vector<Style> flashes(Place plate) {
 
 // clang-format off
 const Generator rows[] = {
-    // Level 0 to 2: what the user plays. Slot links work only within a level: the curves and all that moves them share one.
+    // Level 0 to 2: what the user plays. Slot links work only within a level: curves and all that moves them share one.
     { .key = "CHORD", .level = 0, .index = 0, .kind = Kind::knob,
       .label = "+CHORD::Keeps the original sounding under the melody.",
       .unit = unit::percent, .host = 9, .preset = 9, .lock = lock::tuning,
@@ -119,7 +119,7 @@ const Generator rows[] = {
     { .key = "REACH", .level = 2, .index = 11, .kind = Kind::hidden, .label = "REACH",
       .unit = unit::percent, .initial = 0.55f, .source = "TALK",  // leaves VOWEL room wherever TALK is
       .way = { { 0.0f, 0.0f }, { reachBend, reachBend }, { 1.0f, widestReach } } },
-    // Level 3 to 5: the curves on their way to the sound, without clicks and out-of-tune notes.
+    // Level 3 to 5: the curves on their way to the sound, freed of clicks and out-of-tune notes.
     { .key = "EDGE", .level = 3, .index = 0, .kind = Kind::hidden, .label = "EDGE",
       .unit = unit::percent, .source = "GATE", .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } }, .rise = 0.15f, .fall = 0.2f },
     { .key = "PAN", .level = 4, .index = 0, .kind = Kind::hidden, .label = "PAN",
@@ -167,18 +167,18 @@ const Generator rows[] = {
       .label = "STAY:ISCHAOSBUTTON::On: closing the shape editor leaves the knob where it was.",
       .unit = unit::onOff, .host = 17, .preset = 17, .lock = lock::always,
       .place = { 0.8985f, 0.5335f, 0.0837f, 0.0571f }, .captionSize = 0.12f },
-    // Level 15 to 30: how far and along which way a knob moves a parameter. Knobs have no way of their own, since every
-    // preset resets them to a straight line.
+    // Level 15 to 30: how far, and along which curve, a knob moves a parameter. The knobs themselves can't hold it,
+    // since every preset resets them to a straight line.
     { .key = "RESO", .level = 15, .index = 0, .kind = Kind::hidden, .label = "RESO",
       .unit = unit::percent, .source = "MOUTH",
-      // A spoken vowel rises 15 to 25 dB above its valleys. The mouth does so from TALK 100 % on. FOCUS narrows the peaks
-      // meanwhile, so that strings and voices don't jump out, nor drums and basses vanish.
+      // The peaks of a spoken vowel rise 15 to 25 dB above its valleys. The mouth gets there at TALK 100 %. On the way
+      // FOCUS narrows the peaks, so that strings and voices don't jump out, and drums and basses don't vanish.
       .way = { { 0.0f, 0.0f }, { 0.15f, 0.16f }, { 0.275f, 0.25f }, { 0.5f, 0.48f }, { 1.0f, 0.48f } } },
     { .key = "FOCUS", .level = 16, .index = 0, .kind = Kind::hidden, .label = "FOCUS",
       .unit = unit::percent, .source = "MOUTH",
       .way = { { 0.0f, 0.3f }, { 0.15f, 0.46f }, { 0.275f, 0.53f }, { 0.5f, 0.63f }, { 1.0f, 0.63f } } },
-    // Needles that no limiter catches: grit turns the phase of a snare, and a melody adds to the sound beneath it. Each
-    // takes up to 0.8 dB; value operation 8 of 47 lets the lower one through.
+    // Lowers the gain for short peaks that no limiter catches: grit shifts the phase of a snare, and a melody adds to
+    // the sound beneath it. Each takes off up to 0.8 dB; value operation 8 of 47 lets the lower one through.
     { .key = "TRIM", .level = 17, .index = 0, .kind = Kind::hidden, .label = "TRIM",
       .unit = unit::percent, .initial = 0.5f, .source = "DRIVE",
       .feeds = { { InputSlot::process, "LEAST" }, { InputSlot::other, "ROOM" } },
@@ -195,8 +195,8 @@ const Generator rows[] = {
       .way = { { 0.0f, 0.72f }, { 7 / 24.0f, 0.43f }, { 1.0f, 0.32f } } },
     { .key = "RMIX", .level = 20, .index = 0, .kind = Kind::hidden, .label = "RMIX",
       .unit = unit::mix, .source = "MODE",
-      // Off, ring, octave lower, follow, lower, tone, lower. Mix and gain rise only after the old mode has faded out:
-      // the tone would burst out at the level of the follower.
+      // Off, ring, ring an octave lower, follow, follow lower, tone, tone lower. Mix and gain rise only after the old
+      // mode has faded out: otherwise the tone would burst out at the follower's level.
       .way = stairs({ 0.0f, 0.9f, 0.9f, 0.7f, 0.7f, 0.5f, 0.5f }), .rise = 0.2f },
     { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
       .unit = unit::gainDb24, .source = "MODE",  // 0.5, 0.91, 0.9, 0.36
@@ -206,14 +206,14 @@ const Generator rows[] = {
       .way = { { 0.0f, 0.0f }, { 0.25f, 0.12f }, { 0.5f, 0.27f }, { 0.75f, 0.5f }, { 1.0f, 1.0f } } },
     { .key = "LIFT", .level = 23, .index = 0, .kind = Kind::hidden, .label = "LIFT",
       .unit = unit::mix, .source = "PULSE",
-      // A gate takes loudness away. The sound beneath the vowel gives some back: 2 dB from the middle on.
+      // A gate makes the sound quieter. The sound beneath the vowel makes up for some of it: 2 dB from the middle on.
       .way = { { 0.0f, 1.0f }, { 0.25f, 1.0f }, { 0.5f, 0.87f }, { 1.0f, 0.87f } }, .rise = 0.35f, .fall = 0.35f },
     { .key = "WAKE", .level = 24, .index = 0, .kind = Kind::hidden, .label = "WAKE",
       .unit = unit::onOff, .source = "DRIVE",
       .way = { { 0.0f, 0.0f }, { 0.015f, 0.0f }, { 0.015f, 1.0f }, { 1.0f, 1.0f } } },
     { .key = "CROSS", .level = 25, .index = 0, .kind = Kind::hidden, .label = "CROSS",
       .unit = unit::mix, .source = "MIX", .way = { { 0.0f, 0.5f }, { 1.0f, 1.0f } } },
-    // The ring falls silent with what comes in. The value operation 11 of 47 makes EAR its loudness.
+    // The ring falls silent together with the input. Value operation 11 of 47 makes EAR the loudness of the input.
     { .key = "EAR", .level = 26, .index = 0, .kind = Kind::hidden, .label = "EAR",
       .unit = unit::percent, .feeds = { { InputSlot::process, "LISTEN" } }, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "LISTEN", .level = 26, .index = 1, .kind = Kind::hidden, .label = "LISTEN",
@@ -224,12 +224,12 @@ const Generator rows[] = {
     { .key = "CEIL", .level = 28, .index = 0, .kind = Kind::hidden, .label = "CEIL",
       .unit = unit::percent, .source = "EAR",
       .feeds = { { InputSlot::process, "SCALE" }, { InputSlot::other, "STRAIN" } },
-      // Where the limiter begins: 1.3 dB above the peaks that come in, as long as these lie above -24 dBFS. Its scale
-      // is logarithmic. It falls by 12 dB a second, so that a drum finds it where the one before has left it.
+      // The limiter's threshold: 1.3 dB above the input's peaks, as long as these are above -24 dBFS. Its scale is
+      // logarithmic. It falls by only 12 dB a second, so that each drum hit finds it where the last one left it.
       .way = { { 0.0f, 0.638f }, { 0.0625f, 0.638f }, { 0.125f, 0.7005f }, { 0.25f, 0.763f }, { 0.5f, 0.8255f },
                { 1.0f, 0.888f } },
       .fall = 1.0f },
-    // The ring and the melody beat faster than the limiter moves: while they are awake, the limit is 1.2 dB lower.
+    // The ring and the melody beat faster than the limiter reacts: while they are on, the threshold is 1.2 dB lower.
     // The first value operation multiplies by ten times its other input, the second lets the lower one through.
     { .key = "SCALE", .level = 28, .index = 1, .kind = Kind::hidden, .label = "SCALE",
       .unit = unit::percent, .initial = 19 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
@@ -241,8 +241,8 @@ const Generator rows[] = {
       .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "CLIMB", .level = 28, .index = 4, .kind = Kind::hidden, .label = "CLIMB",
       .unit = unit::percent, .initial = 0.1f, .source = "PITCH", .way = { { 0.0f, 0.1f }, { 1.0f, 0.0984f } } },
-    // WORD opens the mouth wider, up to 1.7 times, so that its first turn is heard at once. Value operation 19 of 47
-    // multiplies by ten times its other input: MOUTH is half of TALK while WORD rests.
+    // WORD opens the mouth up to 1.7 times as wide, so that even its first turn can be heard. Value operation 19 of 47
+    // multiplies by ten times its other input: with WORD at 0, MOUTH is half of TALK.
     { .key = "MOUTH", .level = 29, .index = 0, .kind = Kind::hidden, .label = "MOUTH",
       .unit = unit::percent, .source = "TALK",
       .feeds = { { InputSlot::process, "TIMES" }, { InputSlot::other, "STRESS" } },
@@ -254,7 +254,7 @@ const Generator rows[] = {
       .way = { { 0.0f, 0.05f }, { 0.1f, 0.083f }, { 1.0f, 0.086f } } },
     { .key = "GRIP", .level = 30, .index = 0, .kind = Kind::hidden, .label = "GRIP",
       .unit = unit::percent, .initial = 1.0f, .source = "TALK",
-      // Without a vowel nothing jumps out, and the limiter lets go: a sound on one side alone looks too loud to it.
+      // Without a vowel nothing jumps out, so the limiter lets go: it would take a sound on one side only for too loud.
       .way = { { 0.0f, 0.5f }, { 0.08f, 1.0f }, { 1.0f, 1.0f } } },
 };
 
@@ -293,20 +293,20 @@ const Slot chain[] = {
         { "OverSmp", {}, 1.0f },
         { "On", "WAKE" },
     } },
-    { 61, {  // a vowel that meets a pure tone lifts it by 10 dB, of which 3 may pass
+    { 61, {  // limiter: a vowel can lift a pure tone by 10 dB, of which 3 may pass
         { "Ratio H", "GRIP" },
         { "Knee", "CEIL" },
         { "Attack", {}, 0.0f },
         { "Release", {}, 0.72f },
         { "Gain", "TRIM" },
         { "Knee Shape", {}, 0.0f },
-        { "Hard Clip", "STEPS" },  // without effect here; it keeps the melody running while PITCH sleeps
+        { "Hard Clip", "STEPS" },  // has no effect here, but keeps the melody running while PITCH is off
     } },
     { 6, {  // gate and place
         { "Level", "EDGE" },
         { "Pan", "PAN" },
         { "P.LAW", {}, 1.0f },
-        { "KICK", "STAY" },  // without effect: the window's own controls need an end
+        { "KICK", "STAY" },  // has no effect: the window's own controls have to lead somewhere
     } },
     { 6, {  // mix with the untouched input, transport, recorder
         { "Level", "MIX" },

@@ -15,16 +15,16 @@ enum class Kind {
     knob,
     toggle,
     selector,  // a row of buttons
-    hidden,    // between a control and the sound: bends its way, softens its edges
+    hidden,    // between a control and the sound: bends its response, softens its edges
 };
 
 struct Point {
     float x, y;
 };
-using Way = std::vector<Point>;  // straight lines from point to point; two points at one x are a step
+using Way = std::vector<Point>;  // straight lines from point to point; two points at the same x make a step
 
-/// Fractions of the view. A knob stands in the middle of its place, as large as the width says; its height makes the
-/// ring thicker.
+/// Fractions of the view. A knob is centred in its place, and the width sets its size; a greater height makes the ring
+/// thicker.
 struct Place {
     float x, y, w, h = 0.43f;
 };
@@ -55,20 +55,20 @@ struct Generator {
     std::string_view source{};              // feeds the main input
     std::vector<Feed> feeds{};
     Way way{};                       // of hidden ones
-    float rise = 0.0f, fall = 0.0f;  // how fast it follows, 0 = at once
+    float rise = 0.0f, fall = 0.0f;  // how slowly it follows, 0 = at once
     int morph = MorphMode::eased;
     bool givesTriggers = false;
     std::string_view ringShows{};  // the knob's ring shows this generator's output
     Grid grid{};
     Place place{ -1.0f, 0.0f, 0.1f, 1.0f };
-    float captionSize = 0.155f;  // 0.14 makes a text 5 percent as high as the view
+    float captionSize = 0.155f;  // 0.14 is text with 5 percent of the view's height
     bool hidesCaption = false;
     std::vector<Style> styles{};
 };
 std::span<const Generator> generators();
-const Generator& generator(std::string_view key);  // aborts when there is none: the tables are wrong then
+const Generator& generator(std::string_view key);  // aborts if there is none: the tables are then wrong
 
-/// A parameter that is not left at its type's initial value: either a generator moves it, or it stands at `value`.
+/// A parameter that doesn't keep its type's initial value: either a generator moves it, or it stays at `value`.
 struct Setting {
     std::string_view parameter;  // its name in the type's row
     std::string_view source{};
@@ -78,9 +78,9 @@ struct Slot {
     int type;
     std::vector<Setting> settings;
 };
-std::span<const Slot> slots();  // in the order of the sound
+std::span<const Slot> slots();  // in signal order
 
-/// A plate of the face, or what lies behind and in front of all.
+/// One of the plates on the instrument's face, or a layer behind or in front of everything.
 struct Visual {
     const char* element;  // in the structure definition
     int showsAs;

@@ -1,5 +1,5 @@
-// Writes what the plug-in carries inside: make_resources OUTPUT.cpp
-// The preset files come from the plug-in's own engine and writer, so that they are what a user's save would be.
+// Writes the data that is built into the plug-in: make_resources OUTPUT.cpp
+// The plug-in's own engine and writer make the preset files, so that they match what a user would save.
 
 #include "engine/chain/preset.h"
 #include "engine/chain/preset_file.h"
@@ -14,7 +14,7 @@
 namespace tovex::instrument {
 namespace {
 
-/// A text of any length as C++ source: compilers limit one literal to 64 KiB, so it becomes an array of bytes.
+/// Writes a text as an array of bytes, since some compilers limit a string literal to 64 KiB.
 void writeBytes(juce::OutputStream& source, const juce::String& name, const juce::String& text) {
     source << "extern const unsigned char " << name << "[];\nconst unsigned char " << name << "[] = {";
     const auto* const bytes = reinterpret_cast<const unsigned char*>(text.toRawUTF8());
@@ -43,7 +43,7 @@ public:
         }
         juce::XmlElement root("PRESET");
         chain.fill_XML_KELO_PRESET(&root, 0, false);
-        const juce::Time sameEveryTime(2026, 11, 31, 12, 0);  // or every build would differ
+        const juce::Time sameEveryTime(2026, 11, 31, 12, 0);  // otherwise no two builds would match
         return writePresetText(root, name, preset.name, preset.name, { preset.group, false, false }, sameEveryTime);
     }
 

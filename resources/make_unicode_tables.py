@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """Writes engine/dsp/toolbox/unicode_data.cpp, the case and category tables of the text functions.
 
-Run it from the repository's root; the tables follow the Unicode version of the Python that runs it."""
+Run it from the root of the repository. The tables use the Unicode version of the Python that runs it."""
 
 import sys
 import unicodedata
@@ -30,7 +30,7 @@ def blank_ranges():
 
 
 def case_ranges():
-    """Runs of characters with the same distance to their upper case, every one or every second."""
+    """Runs of characters with the same distance to their upper case: either every character or every other one."""
     rows = []
     for code in range(LAST + 1):
         distance = upper(code) - code

@@ -15,8 +15,8 @@
 namespace tovex::instrument {
 namespace {
 
-/// RGB by number, for what the view and the shape editor draw. Black is the instrument, white what the player drew,
-/// orange what moves now, yellow what is switched on. Colours that aren't named are left to whoever draws.
+/// RGB by number, for the view and the shape editor. Black is the instrument, white what the player has drawn, orange
+/// what is moving, yellow what is switched on. Colours not listed here are chosen by the code that draws.
 struct Colour {
     int number;
     juce::uint32 rgb;
@@ -29,11 +29,11 @@ constexpr Colour curveColours[] = {
     { 6, 0xff5a1f },   // play line
     { 7, 0x0c0d0f },   // caption
     { 8, 0x2a2d31 },   // grid of the shape editor
-    { 9, 0x44494f },   // the same while it snaps
-    { 12, 0xffd24a },  // what is selected there
+    { 9, 0x44494f },   // the grid while it snaps
+    { 12, 0xffd24a },  // selection in the shape editor
 };
 constexpr Colour knobColours[] = { { 4, 0xffffff }, { 6, 0xc4c6c8 }, { 7, 0x0c0d0f }, { 8, 0x0c0d0f } };
-constexpr Colour movingRing[] = { { 6, 0xff5a1f } };  // of a knob whose ring shows a curve
+constexpr Colour movingRing[] = { { 6, 0xff5a1f } };  // for a knob whose ring shows a curve
 constexpr Colour buttonColours[] = { { 1, 0xffd24a }, { 7, 0xffffff }, { 8, 0xffffff }, { 10, 0xffd24a } };
 
 constexpr Style knobStyles[] = { { 12, 0.5f }, { 13, 0.97f }, { 14, 1.0f }, { 52, 1.0f }, { 53, 0.341f } };  // pointer
@@ -44,7 +44,7 @@ constexpr float syncToBars = 2.0f / 9.0f;  // position of SgSync::bar among ten 
 
 template <std::size_t size>
 void setText(char (&field)[size], std::string_view text) {
-    if (text.size() >= size) std::abort();  // the view would lose the end of the help text
+    if (text.size() >= size) std::abort();  // the end of the help text would be cut off
     std::memcpy(field, text.data(), text.size());
     field[text.size()] = 0;
 }
@@ -68,7 +68,7 @@ void setSlot(SG_Settings& settings, int slot, float value) {
     settings.SGC_GUI_CURRENT_IN[i] = settings.SGC_GUI_CURRENT_OUT[i] = settings.SGC_GUI_FOLLOW_OUT[i] = value;
 }
 
-/// Texts are placed by the distance of their middle from the control's, in pixels of a picture 1912 x 701.
+/// Places texts by the distance between their centre and the control's, in pixels of a 1912 x 701 picture.
 void placeTexts(SG_Looks& looks, const Generator& row) {
     constexpr float width = 1912.0f, height = 701.0f;
     looks.SG_MASTER_FINAL_LABEL_HSIZE = row.captionSize;
@@ -77,13 +77,13 @@ void placeTexts(SG_Looks& looks, const Generator& row) {
     const auto down = [](float pixels) { return 0.5f + pixels / height / 2.0f; };
     if (row.kind == Kind::knob) {
         const float disc = 0.293f * row.place.w * width;
-        constexpr float firstRow = 48.0f;  // RATE's value stands beside the titles of the shapes
+        constexpr float firstRow = 48.0f;  // RATE's value is level with the titles of the shapes
         const bool isLarge = row.place.w > 0.1f;
         looks.SG_MASTER_FINAL_LABEL_Y = down(disc + (isLarge ? 32.0f : 28.0f));
         looks.SG_MASTER_FINAL_UNIT_Y = down(row.key == "RATE" ? firstRow - middle * height : -disc - 27.0f);
     } else if (row.kind == Kind::curve) {
         looks.SG_MASTER_FINAL_LABEL_Y = looks.SG_MASTER_FINAL_UNIT_Y = down(46.0f - middle * height);
-        looks.SG_MASTER_FINAL_UNIT_X = 0.5f + 0.0635f / 2.0f;  // the speed stands beside the title
+        looks.SG_MASTER_FINAL_UNIT_X = 0.5f + 0.0635f / 2.0f;  // the speed is beside the title
     }
 }
 
@@ -146,7 +146,7 @@ SG describe(const Generator& row) {
     }
     for (const Feed& feed : row.feeds) {
         const Generator& source = generator(feed.source);
-        if (source.level != row.level) std::abort();  // slot links hold an index alone
+        if (source.level != row.level) std::abort();  // a slot link stores only an index, no level
         settings.SGC_P[static_cast<std::size_t>(feed.inputSlot)] = source.index;
         setSlot(settings, feed.inputSlot, source.initial);
     }
@@ -169,7 +169,7 @@ void addGenerator(juce::XmlElement& parent, const juce::String& tag, const SG& s
                   const std::vector<KELO_SHAPE_Store>& shapes) {
     auto* const element = parent.createNewChildElement(tag);
     for (const SG_Key& key : sgKeys()) writeChangedKey(key, *element, true, sg);
-    for (const int i : { 52, 53 })  // whose initial value depends on how the control looks
+    for (const int i : { 52, 53 })  // their initial value depends on how the control looks
         if (const juce::String name = "I" + juce::String(i); !element->hasAttribute(name))
             element->setAttribute(name, juce::roundToInt(100000.0f * sg.looks->FFX_PARAM[static_cast<std::size_t>(i)]));
     if (shapes.empty()) return;

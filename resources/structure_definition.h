@@ -1,4 +1,4 @@
-// The document that the plug-in reads at its start, made from the tables of the instrument.
+// The document that the plug-in reads when it starts, made from the instrument's tables.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@ class XmlElement;
 
 namespace tovex::instrument {
 
-/// Root "QFX". Every key of every generator stands in it: a missing one would read as 0, not as the initial value.
+/// Root "QFX". It holds every key of every generator: a missing one would be read as 0, not as its initial value.
 std::unique_ptr<juce::XmlElement> makeStructureDefinition();
 
 }  // namespace tovex::instrument
