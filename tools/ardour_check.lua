@@ -1,6 +1,6 @@
 -- Plays the installed VST3 in Ardour 7 without a window, saves the session, opens it again and compares two controls.
--- Ardour only finds plug-ins that it may look for: ~/.config/ardour7/config needs <Option name="discover-plugins-on-start"
--- value="1"/> inside <Ardour><Config>, and after /usr/lib/ardour7/ardour-vst3-scanner -f has looked at the plug-in.
+-- Ardour finds the plug-in only if ~/.config/ardour7/config has <Option name="discover-plugins-on-start" value="1"/>
+-- inside <Ardour><Config>, and after /usr/lib/ardour7/ardour-vst3-scanner -f has scanned the plug-in.
 -- Run with: ardour7-lua tools/ardour_check.lua
 local folder = os.tmpname()
 os.remove(folder)
@@ -22,7 +22,7 @@ do
   sleep(1)
   Session:save_state("")
 end
-collectgarbage()  -- Ardour can't close a session while Lua holds parts of it
+collectgarbage()  -- Ardour can't close a session while Lua still refers to parts of it
 close_session()
 
 load_session(folder, "tovex")

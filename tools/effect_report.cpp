@@ -1,8 +1,8 @@
-// Listens to every effect for its maker: effect_report loudest|controls|switching [TYPE...] [CONTROL=VALUE...]
-// loudest: how loud each type plays a drum loop and a pad, against the dry sound, at its initial values and where its
-// controls make it loudest. controls: the same for each control at both ends, with a voice. switching: how much louder
-// an effect begins than it goes on, where that is more than 3 dB. Controls that are named stand at that value.
-// effect_report frozen: what has become of a caught chord after ten minutes.
+// Measures every effect for its developer: effect_report loudest|controls|switching [TYPE...] [CONTROL=VALUE...]
+// loudest: the level of a drum loop and a pad through each type, relative to the dry sound, at its initial values and
+// at the loudest setting of its controls. controls: the same for each control at both ends, plus a voice. switching:
+// how much louder an effect starts than it continues, if that is more than 3 dB. CONTROL=VALUE fixes a control.
+// effect_report frozen: how much the level of a frozen chord has changed after ten minutes.
 
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/effects/effect_parameters.h"
@@ -26,7 +26,7 @@ namespace {
 
 constexpr double rate = 48000.0;
 
-/// Works the jobs off on half of the cores, and prints their lines in order.
+/// Runs the jobs on half of the cores, and prints their lines in order.
 void printAll(const std::vector<std::function<std::string()>>& jobs) {
     std::vector<std::string> lines(jobs.size());
     std::vector<std::atomic<bool>> isDone(jobs.size());
@@ -64,9 +64,9 @@ Level levelOf(const juce::AudioBuffer<float>& sound) {
     return { loudnessOf(sound, rate), peakDbOf(sound) };
 }
 
-using Places = std::vector<float>;  // of all controls
+using Places = std::vector<float>;  // the positions of all controls
 
-/// The second half of the sound: the first one fills delays and rooms.
+/// Measures the second half of the sound: the first one fills delays and reverbs.
 Level play(int type, const Places& places, const juce::AudioBuffer<float>& sound) {
     test::SlotPlayer player(type, rate);
     for (int i = 0; i < player.size(); ++i) player.set(i, places[static_cast<std::size_t>(i)]);
@@ -89,7 +89,7 @@ std::string loudnessLine(const EffectType& type, const char* name, const juce::A
     const Places initial = places;
     const Level dry = play(16, { 0.0f, 0.0f }, sound), first = play(type.type, places, sound);
 
-    // One control after the other to where it is loudest, until none brings more.
+    // Moves one control after another to its loudest position, until none makes it any louder.
     Level loudest = first;
     for (bool isLouder = true; isLouder;) {
         isLouder = false;
@@ -128,7 +128,7 @@ void reportLoudness(const std::vector<int>& types) {
     printAll(jobs);
 }
 
-/// Named on the command line, and those without which a type would be silent or dry.
+/// Controls set on the command line, and those without which a type would be silent or dry.
 std::vector<std::pair<std::string_view, float>> chosen;
 
 struct Awake {
@@ -143,7 +143,7 @@ constexpr Awake awake[] = {
     { 76, "Dry/Wet", 1.0f },
 };
 
-/// One control at one end, or nothing but the initial values.
+/// One control at one end of its range, or just the initial values.
 struct Place {
     int control = -1;
     float value = 0.0f;
@@ -218,7 +218,7 @@ std::string controlLine(const EffectType& type, const Place& place, const Sounds
 
 constexpr int windowSamples = 240;  // 5 ms
 
-/// The louder side's mean level, from `begin` on.
+/// The RMS level of the louder side in each window, from `begin` on.
 std::vector<double> levelsOf(const juce::AudioBuffer<float>& sound, int begin) {
     std::vector<double> levels;
     for (; begin + windowSamples <= sound.getNumSamples(); begin += windowSamples)
@@ -229,7 +229,7 @@ std::vector<double> levelsOf(const juce::AudioBuffer<float>& sound, int begin) {
     return levels;
 }
 
-/// Within 50 ms. What is fainter than -40 dBFS is hidden by the dry sound that has just gone.
+/// The loudest level within 50 ms, at least -40 dBFS: anything quieter is masked by the dry sound that has just ended.
 double loudestAround(const std::vector<double>& levels, std::size_t place) {
     const auto first = levels.begin() + static_cast<std::ptrdiff_t>(place - std::min<std::size_t>(place, 10)),
                last = levels.begin() + static_cast<std::ptrdiff_t>(std::min(levels.size(), place + 11));
@@ -241,8 +241,8 @@ struct Burst {
     std::size_t afterMs = 0;
 };
 
-/// By how much an effect that is switched on outdoes one that has played all along. For the first 20 ms it may be as
-/// loud as the dry sound before it, since a notch or a gate takes a moment.
+/// How much louder an effect is just after being switched on than if it had been on all along. For the first 20 ms it
+/// may be as loud as the dry sound before it, since a notch or a gate takes a moment.
 Burst burstOf(const EffectType& type, const Place& place, const juce::AudioBuffer<float>& dry, Role role, int wakesAt) {
     const auto play = [&](float before) {
         Listener listener(type, place);
@@ -267,7 +267,7 @@ std::string switchingLines(const EffectType& type, const Place& place, const Sou
     for (const auto& [roleName, role] : { std::pair("On", Role::on), { "Dry/Wet", Role::dryWet } })
         for (const auto& [name, sound] : sounds) {
             Burst worst;
-            for (const int wakesAt : { 38400, 38464, 38528, 38656 }) {  // on crests and between
+            for (const int wakesAt : { 38400, 38464, 38528, 38656 }) {  // on crests of the wave and between them
                 const Burst burst = burstOf(type, place, sound, role, wakesAt);
                 if (burst.db > worst.db) worst = burst;
             }
@@ -279,7 +279,7 @@ std::string switchingLines(const EffectType& type, const Place& place, const Sou
     return lines;
 }
 
-/// One line, or some, for each type and each control at both ends.
+/// Prints one or more lines for each type, with each control at both ends.
 template <class Line>
 void reportControls(const std::vector<int>& types, const Sounds& sounds, Line line) {
     std::vector<std::function<std::string()>> jobs;
@@ -324,7 +324,7 @@ std::string frozenLine(const Frozen& frozen) {
     player.setNatural(frozen.freeze, 1.0);
     const std::vector<float> silence(static_cast<std::size_t>(second));
 
-    const auto levelNow = [&](int seconds) {  // the echoes of a frozen room beat
+    const auto levelNow = [&](int seconds) {  // averaged, since the echoes in a frozen reverb beat
         double sum = 0.0;
         for (int i = 0; i < seconds; ++i) {
             const auto played = player.play(silence, silence);

@@ -1,7 +1,7 @@
-// Listens to the instrument for its maker: instrument_report [presets] [FOLDER]
-// Every knob at five places between its ends, or every factory preset, on the sounds that real_sounds.py has put into a
-// folder, or else on a made drum loop, pad, voice and flute. Loudness and peaks are those against the dry sound. An
-// exclamation mark marks what passes a limit, and then the program ends with 1.
+// Measures the instrument for its developer: instrument_report [presets] [FOLDER]
+// Plays every knob at five positions, or every factory preset, with the sounds that real_sounds.py has written to
+// FOLDER, or by default with a synthetic drum loop, pad, voice and flute. Loudness and peaks are relative to the dry
+// sound. An exclamation mark flags a figure beyond its limit; the program then exits with 1.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
@@ -24,12 +24,12 @@ namespace {
 constexpr double rate = 48000.0;
 
 struct Sound {
-    juce::String name;  // begins with what plays, such as "drums"
+    juce::String name;  // begins with the instrument, such as "drums"
     double bpm;
     juce::AudioBuffer<float> dry;
 };
 using Sounds = std::vector<Sound>;
-using Heard = std::vector<juce::AudioBuffer<float>>;  // what became of each sound
+using Heard = std::vector<juce::AudioBuffer<float>>;  // each sound after the plug-in
 
 Sounds soundsIn(const juce::String& folder) {
     Sounds sounds;
@@ -48,7 +48,7 @@ Sounds soundsIn(const juce::String& folder) {
     return sounds;
 }
 
-/// Without the first bar: the plug-in fades in when it is made.
+/// Leaves out the first bar, in which a new plug-in fades in.
 juce::AudioBuffer<float> withoutStart(const juce::AudioBuffer<float>& sound, double bpm) {
     const int start = static_cast<int>(240.0 / bpm * rate);
     juce::AudioBuffer<float> rest(sound.getNumChannels(), sound.getNumSamples() - start);
@@ -62,7 +62,8 @@ struct Turn {
     float position;
 };
 
-/// All sounds at once, each with a plug-in of its own, which is kept: making one takes longer than playing.
+/// Plays all sounds at once, each through its own plug-in. These are kept, since creating one takes longer than
+/// playing.
 Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Turn>& turns = {}) {
     static std::vector<std::unique_ptr<KELOAudioProcessor>> plugins;
     while (plugins.size() < sounds.size()) plugins.push_back(std::make_unique<KELOAudioProcessor>());
@@ -91,7 +92,7 @@ constexpr double initLimitLu = 1.6, limitLu = 6.0, peakLimitDb = 4.0;
 constexpr double leastInitMovementDb = 5.0, leastDifferenceDb = 3.5;
 bool holdsLimits = true;
 
-/// For a figure that is too low.
+/// Flags a figure that is too low.
 char markBelow(double value, double least) {
     const bool isEnough = value >= least;
     holdsLimits &= isEnough;
@@ -119,7 +120,7 @@ double change(const Heard& a, const Heard& b) {
     return sum / static_cast<double>(a.size());
 }
 
-/// Whoever adds the plug-in and presses play hears this first.
+/// INIT is what players hear first when they add the plug-in and press play.
 void printInit(const Sounds& sounds, const Heard& heard) {
     double sum = 0.0, least = 1000.0;
     for (std::size_t i = 0; i < sounds.size(); ++i) {
@@ -164,7 +165,7 @@ juce::String firstWordOf(const juce::String& name) {
     return name.initialSectionContainingOnly("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ");
 }
 
-/// A preset's first word says what it is for. These are the sounds that it must change.
+/// A preset's first word says what it is for, and so which sounds it must change.
 bool isMadeFor(const juce::String& preset, const juce::String& sound) {
     struct Use {
         const char *word, *sounds;
@@ -178,7 +179,7 @@ bool isMadeFor(const juce::String& preset, const juce::String& sound) {
     });
 }
 
-/// The presets of one use. Each is a sound of its own: far from dry and from all its neighbours.
+/// Compares the presets for one use. Each must have a sound of its own, far from dry and from all the others.
 void reportUse(const Sounds& sounds, std::span<const std::string_view> presets) {
     Sounds own;
     std::copy_if(sounds.begin(), sounds.end(), std::back_inserter(own),

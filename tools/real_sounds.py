@@ -1,7 +1,7 @@
 #!/usr/bin/python3
-"""Makes the real sounds that instrument_report listens to: tools/real_sounds.py FOLDER
+"""Makes the real sounds that instrument_report plays: tools/real_sounds.py FOLDER
 
-Recordings and single notes come from Debian packages of sounds, which nothing else here needs:
+Recordings and single notes are taken from Debian's packages of sounds, which nothing else here needs:
   apt-get install --no-install-recommends python3-numpy libsndfile1 sonic-pi-samples fluid-soundfont-gm \\
     frozen-bubble-data alsa-utils
 Each becomes a WAV of five bars that peaks at -6 dBFS. The last word of its name is its tempo."""
@@ -26,13 +26,13 @@ def recording(path):
     sound = np.zeros((info.frames, info.channels), np.float32)
     library.sf_readf_float(ctypes.c_void_p(file), sound.ctypes.data_as(ctypes.c_void_p), ctypes.c_int64(info.frames))
     library.sf_close(ctypes.c_void_p(file))
-    # By its spectrum: a coarser way takes the needles from a snare.
+    # Resampled by its spectrum: a coarser method would blunt the sharp peaks of a snare.
     length = round(info.frames * rate / info.rate)
     sides = [np.fft.irfft(np.fft.rfft(sound[:, side % info.channels]), length) for side in (0, 1)]
     return np.stack(sides) * length / info.frames
 
 sonic, alsa = '/usr/share/sonic-pi/samples/', '/usr/share/sounds/alsa/'
-loops = {  # files, one after the other, and which seconds of them
+loops = {  # files to be joined, and which seconds of the result to keep
     'drums-amen 140':      ([sonic + 'loop_amen_full.flac'], None),
     'drums-breakbeat 126': ([sonic + 'loop_breakbeat.flac'], None),
     'drums-tabla 90':      ([sonic + 'loop_tabla.flac'], None),
@@ -44,10 +44,10 @@ loops = {  # files, one after the other, and which seconds of them
 # ---------------------------------------------------------------- played notes
 
 def pitch_of(wave, wave_rate):
-    """Where the wave resembles itself first."""
+    """The period of the wave: the first lag at which it resembles itself."""
     part = wave[-8192:] - np.mean(wave[-8192:])
     likeness = np.fft.irfft(np.abs(np.fft.rfft(part, 2 * len(part))) ** 2)[:len(part) // 2]
-    likeness /= np.arange(len(part), len(part) - len(likeness), -1)  # fewer samples meet at longer lags
+    likeness /= np.arange(len(part), len(part) - len(likeness), -1)  # fewer samples overlap at longer lags
     start = np.argmax(likeness < 0)
     peaks = [i for i in range(start + 1, len(likeness) - 1) if likeness[i - 1] <= likeness[i] >= likeness[i + 1]]
     lag = next(i for i in peaks if likeness[i] > 0.9 * max(likeness[start:]))
@@ -55,7 +55,7 @@ def pitch_of(wave, wave_rate):
     return wave_rate / (lag + 0.5 * (before - after) / (before - 2 * here + after))
 
 class Instruments:
-    """The samples of a SoundFont, found by the beginning of their names."""
+    """The samples of a SoundFont, looked up by the beginning of their names."""
     def __init__(self, path):
         data = pathlib.Path(path).read_bytes()
         self.samples = np.frombuffer(data, '<i2', offset=data.index(b'smpl') + 8, count=(data.rindex(b'pdta') - data.index(b'smpl')) // 2 - 16)
@@ -136,7 +136,7 @@ pieces = {
 # ---------------------------------------------------------------- sounds by formula
 
 def overtones(bpm, notes, gain_of):
-    """`gain_of` tells what becomes of a frequency, so many seconds after a note's start."""
+    """`gain_of` gives the gain of a frequency at a time, in seconds from the start of the note."""
     length = 60 / bpm * rate
     out = np.zeros(int(16 * length))
     for start, beats, key, velocity in notes:
@@ -151,7 +151,7 @@ def overtones(bpm, notes, gain_of):
 
 def resonance(hz, centre, width):
     return 1 / (1 - (hz / centre) ** 2 + 1j * hz * width / centre ** 2)
-def sung(hz, seconds, start):  # a man's vowels, another one with each note
+def sung(hz, seconds, start):  # a man's vowels, a different one for each note
     formants = [(730, 1090, 2440), (270, 2290, 3010), (570, 840, 2410), (530, 1840, 2480), (300, 870, 2240)][int(2 * start) % 5]
     return np.prod([resonance(hz, centre, 90 + 0.03 * centre) for centre in formants], axis=0)
 def acid(hz, seconds, start):
@@ -183,7 +183,7 @@ bank = Instruments('/usr/share/sounds/sf2/FluidR3_GM.sf2')
 for name, play in pieces.items():
     bpm = float(name.split()[-1])
     played, length = play(bank, bpm), int(16 * 60 / bpm * rate)
-    played[:, :played.shape[1] - length] += played[:, length:]  # what still rings joins the next round
+    played[:, :played.shape[1] - length] += played[:, length:]  # the tail rings on at the start of the next round
     write(folder / (name + '.wav'), played[:, :length])
 for name, make in formulas.items():
     write(folder / (name + '.wav'), make(float(name.split()[-1])))

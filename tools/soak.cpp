@@ -1,6 +1,6 @@
-// Opens and closes the windows of several plug-ins at random moments of random gestures, while songs play, stop, are
-// saved and restored and change their presets. Needs a display, since menus and boxes do. A build with a sanitizer says
-// more; without one it still finds gestures left open, sounds that aren't finite, and threads that wait for each other.
+// Opens and closes the windows of several plug-ins at random, in the middle of random gestures, while songs play, stop,
+// are saved and restored, and change presets. Needs a display for menus and boxes. A build with a sanitizer finds more;
+// without one this still finds gestures left open, samples that aren't finite, and deadlocks.
 //
 // usage: tovex_soak SECONDS [SEED [PLUG-INS]]
 
@@ -31,7 +31,7 @@ void report(const char* fault, const juce::String& detail = {}) {
     if (++faults <= 20) std::fprintf(stderr, "%s %s\n", fault, detail.toRawUTF8());
 }
 
-/// A host with one plug-in: it plays blocks on a thread of its own and notes every touch.
+/// A host with one plug-in. It plays blocks on a thread of its own and records every gesture.
 class Track : private juce::AudioProcessorListener, private juce::AudioPlayHead {
 public:
     explicit Track(unsigned seed) : random(seed) {
@@ -54,7 +54,7 @@ public:
     }
     void closeWindow() {
         window.reset();
-        // What keys and controllers move ends soon by itself.
+        // Gestures made by keys and controllers soon end by themselves.
         for (int waited = 0; const auto* const open = openTouch(); ++waited) {
             if (waited > 5000) return report("left open by a closed window:", open->getName(64));
             if (!juce::dispatchNextMessageOnSystemQueue(true)) juce::Thread::sleep(1);
@@ -91,7 +91,7 @@ private:
             for (int i = 0; i < samples; ++i)
                 if (!std::isfinite(block.getSample(0, i))) report("sound that isn't finite");
             if (isPlaying) beat = beat + samples / 24000.0;
-            juce::Thread::sleep(std::max(samples / 48, static_cast<int>(3.0 * spentMs)));  // slow tools leave room, too
+            juce::Thread::sleep(std::max(samples / 48, static_cast<int>(3.0 * spentMs)));  // sanitizers slow it down
         }
     }
 
@@ -131,7 +131,7 @@ private:
     std::thread audio;
 };
 
-/// One hand for all windows, menus and boxes of the process.
+/// The mouse and keyboard for all windows, menus and boxes of the process.
 class Hand {
 public:
     explicit Hand(std::mt19937& source) : random(source) {}
@@ -203,7 +203,7 @@ int run(int argc, char** argv) {
     if (!home.createDirectory().wasOk()) return 1;
     Paths::moveTo(home);
 #if !JUCE_WINDOWS
-    setenv("PATH", "", 1);  // the windows may ask for a file manager
+    setenv("PATH", "", 1);  // so that the windows can't open a file manager
 #endif
 
     std::mt19937 random(seed);

@@ -1,5 +1,5 @@
-// Hands damaged and hostile files to everything in the preset browser that reads strangers' files: packs, presets and
-// the cached list. Each must end in an error or in presets that can be played, and nothing may change outside the
+// Feeds damaged and hostile files to every part of the preset browser that reads files from others: packs, presets and
+// the cached list. Each must lead to an error or to presets that can be played, and nothing may change outside the
 // pack's own folder.
 //
 // usage: tovex_soak_files COUNT [SEED]
@@ -33,7 +33,7 @@ public:
         cache.rebuildCacheFromDisk();
         list = cache.cacheFile.loadFileAsString().toStdString();
         (void)cache.cacheFile.deleteFile();
-        packs();  // makes the desktop and what instances share
+        packs();  // creates the desktop folder and the files that all instances share
         faults = arrived = 0;
         before = filesOutsidePack();
     }

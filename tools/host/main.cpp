@@ -59,7 +59,7 @@ juce::File fileAt(const juce::String& path) {
     return juce::File::getCurrentWorkingDirectory().getChildFile(path);
 }
 
-/// "what@second" as its two halves; without "@" the second is 0.
+/// Splits "what@second" in two; without "@" the time is 0.
 std::pair<juce::String, double> atSecond(const juce::String& text) {
     return { text.upToLastOccurrenceOf("@", false, false).isEmpty() ? text
                                                                     : text.upToLastOccurrenceOf("@", false, false),
@@ -172,7 +172,7 @@ juce::AudioBuffer<float> chooseSound(const Options& options) {
 void listParameters(const juce::AudioProcessor& plugin) {
     for (const auto* parameter : plugin.getParameters()) {
         if (parameter->getName(64).startsWith("MIDI CC "))
-            continue;  // two thousand doors for controllers, made by the client
+            continue;  // two thousand parameters that JUCE's client adds for MIDI controllers
         std::printf("%3d  %-24s %.5f  %s\n", parameter->getParameterIndex(), parameter->getName(64).toRawUTF8(),
                     static_cast<double>(parameter->getValue()), parameter->getCurrentValueAsText().toRawUTF8());
     }
@@ -213,7 +213,7 @@ bool play(juce::AudioProcessor& plugin, Options& options) {
     return false;
 }
 
-/// Nothing to do for an empty name.
+/// Succeeds without doing anything if the name is empty.
 bool savePicture(const juce::File& file, void* nativeHandle) {
     if (file == juce::File()) return true;
     const auto picture = photographWindow(nativeHandle);
@@ -225,7 +225,7 @@ bool savePicture(const juce::File& file, void* nativeHandle) {
     return false;
 }
 
-/// Writes down what a DAW would store as automation.
+/// Prints what a DAW would record as automation.
 class Listener : public juce::AudioProcessorListener {
 public:
     explicit Listener(juce::AudioProcessor& pluginToHear) : plugin(pluginToHear) { plugin.addListener(this); }
@@ -266,7 +266,7 @@ public:
         setContentOwned(editor, true);
         if (printsKeys)
             addKeyListener(this),
-                editor->addKeyListener(this);  // JUCE's frame around the plug-in's window swallows the rest
+                editor->addKeyListener(this);  // JUCE's frame around it swallows the other keys
         if (scale != 1.0f) editor->setScaleFactor(scale);
         const auto pixels = (size.toFloat() * scale).roundToInt();
         if (size.x > 0 && size.y > 0) editor->setSize(pixels.x, pixels.y);

@@ -22,7 +22,7 @@ struct Biquad {
     }
 };
 
-/// The two filters of the K curve, designed for any rate: a shelf for the head and a highpass for the ear.
+/// The two filters of the K-weighting curve, for any sample rate: a shelf for the head and a highpass for the ear.
 std::array<Biquad, 2> kWeighting(double rate) {
     const auto design = [rate](double hz, double q) { return std::pair(std::tan(std::numbers::pi * hz / rate), q); };
     const auto [k, q] = design(1681.974450955533, 0.7071752369554196);

@@ -18,7 +18,7 @@ juce::Image photographWindow(void* nativeHandle) {
     juce::Image picture;
     XWindowAttributes attributes{};
     if (XGetWindowAttributes(display, window, &attributes) != 0) {
-        // What lies beyond the edge of the screen has no pixels.
+        // Parts of the window beyond the edge of the screen have no pixels.
         int left = 0, top = 0;
         Window child = 0;
         XTranslateCoordinates(display, window, attributes.root, 0, 0, &left, &top, &child);
@@ -42,7 +42,7 @@ juce::Image photographWindow(void* nativeHandle) {
     return picture;
 #elif JUCE_WINDOWS
     const auto window = static_cast<HWND>(nativeHandle);
-    // JUCE paints by the beat of the screen, which Wine doesn't give.
+    // JUCE paints on the screen's vertical sync, which Wine doesn't provide.
     RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
     RECT area{};
     GetClientRect(window != nullptr ? window : GetDesktopWindow(), &area);

@@ -22,7 +22,7 @@ std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, dou
         return nullptr;
 #endif
     }
-#if JUCE_WINDOWS  // there JUCE wants the library itself, not the folder around it
+#if JUCE_WINDOWS  // where JUCE expects the library itself, not the bundle's folder
     const auto library =
         file.isDirectory() ? file.getChildFile("Contents/x86_64-win").getChildFile(file.getFileName()) : file;
 #else
@@ -44,7 +44,7 @@ bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, dou
     if (stream->failedToOpen()) return false;
     const std::unique_ptr<juce::AudioFormatWriter> writer(
         juce::WavAudioFormat().createWriterFor(stream.get(), sampleRate, static_cast<unsigned>(sound.getNumChannels()),
-                                               32, {}, 0));  // floats: peaks above full scale stay whole
+                                               32, {}, 0));  // floats, so that peaks above full scale aren't clipped
     if (writer == nullptr) return false;
     auto* const written = stream.release();  // the writer owns it now
     return writer->writeFromAudioSampleBuffer(sound, 0, sound.getNumSamples()) && writer->flush() &&

@@ -7,25 +7,25 @@
 
 namespace tovex {
 
-/// Null, with the reason in `error`, when it can't be opened. [message thread]
+/// Null, with the reason in `error`, if it can't be opened. [message thread]
 std::unique_ptr<juce::AudioProcessor> openPluginFile(const juce::File& file, double sampleRate, int blockSize,
                                                      juce::String& error);
 
-/// Writes the sound as a WAV file of floats. False when the disk didn't take it.
+/// Writes the sound as a WAV file of floats. False if it couldn't be written.
 bool writeWav(const juce::File& file, const juce::AudioBuffer<float>& sound, double sampleRate);
-/// Of a sound file, in Hz. 0 when it isn't one.
+/// The sample rate of a sound file in Hz, or 0 if it isn't one.
 double sampleRateOf(const juce::File& file);
-/// Reads a sound file, brought to `sampleRate`; empty when it isn't one.
+/// Reads a sound file and resamples it to `sampleRate`; empty if it isn't one.
 juce::AudioBuffer<float> readSound(const juce::File& file, double sampleRate);
 
-/// What a person would see in the window of this native handle, child windows of the plug-in included.
+/// A picture of the window with this native handle as it looks on the screen, including the plug-in's child windows.
 juce::Image photographWindow(void* nativeHandle);
 
-/// Before JUCE begins: its windows need names that otherwise only a window manager gives to the screen.
+/// Call before JUCE starts: its windows need atoms that otherwise only a window manager would create.
 void prepareScreen();
 
-/// Files that are dropped on this window from other programs go to the plug-in's window within it. False while there is
-/// none yet.
+/// Passes files that other programs drop on this window to the plug-in's window inside it. False while there is none
+/// yet.
 bool passDropsOn(void* nativeHandle);
 
 }  // namespace tovex

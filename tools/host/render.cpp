@@ -179,7 +179,7 @@ Rendered render(juce::AudioProcessor& processor, const juce::AudioBuffer<float>&
         start += samples;
         if (settings.inRealTime)
             std::this_thread::sleep_until(started + std::chrono::duration<double>(start / settings.sampleRate));
-        if (samples == 0 && block > total + 1000) break;  // a list of empty blocks only would never end
+        if (samples == 0 && block > total + 1000) break;  // a list of nothing but empty blocks would never end
     }
     result.sound.setSize(result.sound.getNumChannels(), start, true);
     processor.releaseResources();

@@ -38,22 +38,22 @@ struct RenderSettings {
     double bpm = 120.0;
     int numerator = 4, denominator = 4;
     bool hasPlayHead = true, startsPlaying = true;
-    std::vector<TransportMove> transport;  // these three in order of time
+    std::vector<TransportMove> transport;  // this and the next two are sorted by time
     std::vector<ParameterMove> automation;
     std::vector<MidiMove> midi;
-    std::function<void(double seconds)> beforeBlock;  // for what the lists can't say
-    const std::atomic<bool>* mustEnd = nullptr;       // another thread ends it before its time
+    std::function<void(double seconds)> beforeBlock;  // for anything that the lists can't express
+    const std::atomic<bool>* mustEnd = nullptr;       // lets another thread end it early
 };
 
 struct Rendered {
     juce::AudioBuffer<float> sound;
     std::vector<juce::MidiMessage> midi;  // time stamps in samples from the start
-    std::vector<double> blockCpuSeconds;  // the thread's own time, so that a busy machine doesn't count
+    std::vector<double> blockCpuSeconds;  // the thread's own CPU time, whatever else the machine is doing
     std::vector<int> blockSamples;
 
-    /// Share of a core: time spent over time played.
+    /// The share of one core: CPU time divided by the time played.
     double load(double sampleRate) const;
-    /// The worst block, as a share of its own time.
+    /// The same for the worst block.
     double worstLoad(double sampleRate) const;
 };
 

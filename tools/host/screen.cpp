@@ -32,7 +32,7 @@ bool hasDropTarget(Display* display, Window parent, Atom aware) {
 
 }  // namespace
 
-/// The connection stays open: a screen with no other program forgets everything when its last one leaves.
+/// The connection stays open: an X server resets when its last client disconnects, and would lose the atoms.
 void prepareScreen() {
     Display* const display = XOpenDisplay(nullptr);
     if (display == nullptr) return;
@@ -42,7 +42,8 @@ void prepareScreen() {
         XInternAtom(display, name, False);
 }
 
-/// Other programs look from the outside in for a window that takes drops. JUCE says so of the host's own, too.
+/// Other programs search for a drop target from the outermost window inwards. JUCE marks the host's own window as one,
+/// too, so this removes the mark.
 bool passDropsOn(void* nativeHandle) {
     Display* const display = XOpenDisplay(nullptr);
     if (display == nullptr) return true;
@@ -59,7 +60,7 @@ bool passDropsOn(void* nativeHandle) {
 void prepareScreen() {}
 
 bool passDropsOn(void*) {
-    return true;  // the system looks for the innermost window that takes them
+    return true;  // the system itself finds the innermost window that accepts drops
 }
 
 #endif

@@ -94,7 +94,7 @@ private:
     double sampleRate, smoothing, phases[12] = { .1, .5, .9, .3, .7, .2, .6, .0, .4, .8, .35, .75 }, low[2] = {};
 };
 
-/// A peak of the vocal tract; what lies below it passes unchanged.
+/// A resonance of the vocal tract; frequencies below it pass unchanged.
 class Formant {
 public:
     Formant(double centreHz, double bandwidthHz, double sampleRate) {
@@ -134,8 +134,8 @@ public:
         phase -= std::floor(phase);
         const double place = syllable - std::floor(syllable);
         const double loudness = std::min(1.0, place * 12.0) * std::min(1.0, (1.0 - place) * 6.0);
-        throat +=
-            softness * (loudness * (pulse + 0.002 * uniform(random)) - throat);  // folds close softly: 6 dB an octave
+        // Vocal folds close softly: 6 dB per octave.
+        throat += softness * (loudness * (pulse + 0.002 * uniform(random)) - throat);
         const double sound = formants[2].process(formants[1].process(formants[0].process(throat)));
         return { sound, sound };
     }
@@ -148,7 +148,7 @@ private:
     std::uniform_real_distribution<double> uniform{ -1.0, 1.0 };
 };
 
-/// Nearly a sine, with vibrato and breath: whatever resonates lifts it as a whole. Six notes, half a second each.
+/// Nearly a sine, with vibrato and breath, so any resonance lifts the whole sound. Six notes, half a second each.
 class Flute {
 public:
     Flute(double rate, double) : sampleRate(rate) {}

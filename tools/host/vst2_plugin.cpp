@@ -20,7 +20,7 @@ namespace {
 
 constexpr int maxMidiEvents = 512;
 
-/// The list of events has a tail of pointers; this is one with room for a block's worth.
+/// VST2's list of events ends in an array of pointers; this one has room for a block's worth.
 struct EventList {
     int count = 0;
     t_fstPtrInt reserved = 0;
@@ -47,7 +47,8 @@ struct Vst2Plugin::Library {
         return effect->dispatcher(effect, opcode, index, value, pointer, number);
     }
 
-    /// What the plug-in asks its host. While it is being constructed there is no effect yet, hence the null test.
+    /// Answers the plug-in's questions to its host. While it is being constructed there is no effect yet, hence the
+    /// null test.
     static t_fstPtrInt answer(vst2::AEffect* effect, int opcode, int index, t_fstPtrInt value, void* pointer,
                               float number) {
         auto* const self = effect != nullptr ? static_cast<Library*>(effect->user) : nullptr;
@@ -78,7 +79,7 @@ struct Vst2Plugin::Library {
             case audioMasterUpdateDisplay:
                 self->owner->updateHostDisplay(juce::AudioProcessorListener::ChangeDetails().withProgramChanged(true));
                 return 0;
-            case audioMasterSizeWindow:  // from the plug-in's own message thread
+            case audioMasterSizeWindow:  // called on the plug-in's own message thread
                 juce::MessageManager::callAsync([window = self->window, index, value] {
                     if (window != nullptr) window->setSize(index, static_cast<int>(value));
                 });
@@ -170,12 +171,13 @@ private:
 
 #if JUCE_LINUX
 
-/// The place in the host's window that the plug-in's goes into.
+/// The place in the host's window that holds the plug-in's window.
 class Frame : public juce::XEmbedComponent {
 public:
     Frame() : XEmbedComponent(true, false) {}
     void* handle() { return reinterpret_cast<void*>(getHostWindowID()); }
-    /// Before the plug-in closes its window: JUCE would look for it later, and the X server ends whoever does.
+    /// Call before the plug-in closes its window: JUCE would look for it later, and the X server's error would end the
+    /// program.
     void letGo() { removeClient(); }
 };
 
@@ -194,7 +196,7 @@ public:
 #endif
 
 #if JUCE_LINUX || JUCE_WINDOWS
-/// The plug-in's window within the host's.
+/// The plug-in's window inside the host's.
 class Vst2Editor : public juce::AudioProcessorEditor, private juce::Timer {
 public:
     Vst2Editor(juce::AudioProcessor& plugin, vst2::AEffect* owner) : AudioProcessorEditor(plugin), effect(owner) {
@@ -209,9 +211,9 @@ public:
     }
 
     void resized() override { frame.setBounds(getLocalBounds()); }
-    /// The plug-in draws at this scale itself.
+    /// The plug-in itself draws at this scale.
     void setScaleFactor(float scale) override {
-        constexpr int vendor = 0x50726553, contentScale = 0x41654373;  // as one host began it, and all others do now
+        constexpr int vendor = 0x50726553, contentScale = 0x41654373;  // one host's extension, adopted by others
         effect->dispatcher(effect, effVendorSpecific, vendor, contentScale, nullptr, scale);
         takeSize();
     }
@@ -222,8 +224,8 @@ private:
         effect->dispatcher(effect, effEditGetRect, 0, 0, &area, 0.0f);
         if (area != nullptr) setSize(area->right - area->left, area->bottom - area->top);
     }
-    /// Opens at the first call: the plug-in talks to the X server by itself, which must have heard of the frame by
-    /// then.
+    /// Opens the window at the first call. The plug-in has its own connection to the X server, which must know the
+    /// frame by then.
     void timerCallback() override {
         void* const place = isOpen ? nullptr : frame.handle();
         effect->dispatcher(effect, std::exchange(isOpen, true) ? effEditIdle : effEditOpen, 0, 0, place, 0.0f);

@@ -1,4 +1,4 @@
-// A VST2 plug-in seen as a processor, so that everything that plays the VST3 plays this too.
+// Wraps a VST2 plug-in as a processor, so that the code that plays the VST3 can play it, too.
 #pragma once
 
 #include <juce_audio_processors/juce_audio_processors.h>
