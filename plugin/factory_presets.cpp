@@ -25,8 +25,7 @@ int install(const juce::File& folder, bool onlyInit) {
 
 void installFactoryPresets() {
     // Neither the folder nor a preset in it proves that all of them were installed: the disk may have been full, or a
-    // host that only scanned the plug-in may have quit at once. This mark is written last, and is deleted with the
-    // folder.
+    // host that only scanned the plug-in may have quit at once. This mark is written last and deleted with the folder.
     const auto folder = Paths::get(Folder::presets);
     const auto mark = folder.getChildFile(".installed");
     if (mark.existsAsFile()) {

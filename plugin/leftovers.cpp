@@ -9,7 +9,7 @@
 namespace tovex {
 namespace {
 
-/// An update is unpacked next to the folder that it replaces. Earlier versions also filled a folder for presets there.
+/// An update is unpacked next to its target folder. Earlier versions also filled a folder for presets there.
 bool isWorkFolder(const juce::String& name) {
     constexpr int idDigits = 32;
     const auto id = name.fromFirstOccurrenceOf("Update ", false, false);

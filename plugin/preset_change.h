@@ -44,8 +44,7 @@ public:
     /// Applies a delivered preset at once: the project is being saved and must hold what the user chose. [gate]
     std::unique_ptr<PresetLoad> finish(Engine_FX_Chain& chain) noexcept;
     /// Returns the number of a choice that is applied without this fade: a preset called by MIDI, or a restored
-    /// project. Reading the file takes a while, and anything the user chooses meanwhile gets a higher number. [audio,
-    /// gate]
+    /// project. Reading the file takes a while; what the user chooses meanwhile gets a higher number. [audio, gate]
     int announce() noexcept { return ++choices; }
     bool isCurrent(int choice) const noexcept { return choice == current; }
     /// False if something chosen later has already taken its place. [gate]

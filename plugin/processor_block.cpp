@@ -270,9 +270,8 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
     slice.grid_trigger_record = triggers.data();
     fx_chain.host.READAHEAD = fx_chain.get_READAHEAD();
 
-    // The sound fades in within 5 ms when the song starts and out within 100 ms when it stops. So does the input of the
-    // effects: every delay line would repeat a hard edge. A chain that changes nothing still passes its input
-    // untouched.
+    // The sound fades in within 5 ms when the song starts and out within 100 ms when it stops. So does the effects'
+    // input: every delay line would repeat a hard edge. A chain that changes nothing still passes its input untouched.
     const float start = transport_fade, step = static_cast<float>((position.isPlaying ? 200.0 : -10.0) / sample_rate);
     const auto fadeAt = [=](int sample) { return std::clamp(start + static_cast<float>(sample) * step, 0.0f, 1.0f); };
     transport_fade = fadeAt(slice.n);

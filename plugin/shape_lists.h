@@ -25,7 +25,7 @@ struct ShapeEdit {
     ControlMove rate = {};            // RATE moves too, if it is still where this move begins
     bool joinsLastStep = false;       // UNDO reverts it together with the previous change
     bool isPreview = false;           // nothing but the curve of the last shape has changed
-    bool isStored = true;             // it changes what a saved project contains
+    bool isStored = true;             // the change is part of a saved project
 
     bool isFull() const noexcept { return static_cast<int>(shapes.size()) >= SG::maxShapes; }
     ShapeList present() const {

@@ -85,8 +85,7 @@ KELO_SHAPE_Store draw(const Steps& steps) {
     for (std::size_t i = 0; i < steps.size(); ++i) {
         const float left = static_cast<float>(i) * width;
         const float right = i + 1 == steps.size() ? 1.0f : static_cast<float>(i + 1) * width;
-        // A vertical segment joins each pair of steps, even at the same height: all shapes of a curve need the same
-        // points.
+        // A vertical segment joins steps at the same height, too: all shapes of a curve need the same points.
         if (i > 0) shape.push_segment({ left, steps[i - 1].end, 0.5f, 0.5f, left, steps[i].start });
         shape.push_segment({ left, steps[i].start, 0.5f, 0.5f, right, steps[i].end });
     }

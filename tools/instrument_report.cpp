@@ -62,8 +62,7 @@ struct Turn {
     float position;
 };
 
-/// Plays all sounds at once, each through its own plug-in. These are kept, since creating one takes longer than
-/// playing.
+/// Plays all sounds at once, each through its own plug-in. Plug-ins are kept: creating one takes longer than playing.
 Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Turn>& turns = {}) {
     static std::vector<std::unique_ptr<KELOAudioProcessor>> plugins;
     while (plugins.size() < sounds.size()) plugins.push_back(std::make_unique<KELOAudioProcessor>());

@@ -24,8 +24,7 @@ juce::Image photographWindow(void* nativeHandle);
 /// Call before JUCE starts: its windows need atoms that otherwise only a window manager would create.
 void prepareScreen();
 
-/// Passes files that other programs drop on this window to the plug-in's window inside it. False while there is none
-/// yet.
+/// Passes files that are dropped on this window to the plug-in's window inside it. False while there is none yet.
 bool passDropsOn(void* nativeHandle);
 
 }  // namespace tovex

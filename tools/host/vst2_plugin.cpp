@@ -47,8 +47,7 @@ struct Vst2Plugin::Library {
         return effect->dispatcher(effect, opcode, index, value, pointer, number);
     }
 
-    /// Answers the plug-in's questions to its host. While it is being constructed there is no effect yet, hence the
-    /// null test.
+    /// Answers what the plug-in asks its host. While the plug-in is being constructed, `effect` is null.
     static t_fstPtrInt answer(vst2::AEffect* effect, int opcode, int index, t_fstPtrInt value, void* pointer,
                               float number) {
         auto* const self = effect != nullptr ? static_cast<Library*>(effect->user) : nullptr;
@@ -176,8 +175,7 @@ class Frame : public juce::XEmbedComponent {
 public:
     Frame() : XEmbedComponent(true, false) {}
     void* handle() { return reinterpret_cast<void*>(getHostWindowID()); }
-    /// Call before the plug-in closes its window: JUCE would look for it later, and the X server's error would end the
-    /// program.
+    /// Call before the plug-in closes its window: JUCE would look for it later, and the X error would end the program.
     void letGo() { removeClient(); }
 };
 
