@@ -8,7 +8,7 @@ namespace {
 
 using test::SmallChain;
 
-/// Doubles its input, so that a slot that runs can be heard. Wakes and sleeps as told.
+/// Doubles its input, so that the level shows how many slots run.
 struct Doubler : EffectObject {
     void set_Samplerate(double) override {}
     void Clear_Buffers() noexcept override { ++clears; }
@@ -37,7 +37,7 @@ struct Slots : testing::Test {
     Doubler* effects[3];
 };
 
-// A pedal starts the song, and what was recorded is exported after it has ended.
+// A pedal can start the song, and recordings are exported after it has ended.
 TEST(RestingSong, LeavesPedalsAndRecordersAtWork) {
     constexpr int cuedeckType = 9, duv2Type = 13;
     SmallChain small{ SmallChain::filterType, cuedeckType, duv2Type };

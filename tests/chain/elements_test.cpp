@@ -73,7 +73,7 @@ TEST(ElementList, ShowsTheControlsAsTheySoundNow) {
     small.chain.Rebuild_FX_and_send_to_GUI(true);
     small.reports();
 
-    knob.settings.SG_GUI_POS_CURRENT_IN = 0.5f;  // since the masters were made
+    knob.settings.SG_GUI_POS_CURRENT_IN = 0.5f;  // changed after the masters were made
     knob.settings.SG_UNIT = 7;
     curve.SG_LFO_SHAPE.assign(2, KELO_SHAPE_Store::diagonal());
     curve.Update_Morph();

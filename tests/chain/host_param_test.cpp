@@ -80,7 +80,7 @@ TEST(HostParameter, StaysWithItsControlWhenTheStructureChanges) {
     EXPECT_EQ(key(1), "Morph 2") << "hosts take parameters with one key for the same one";
     EXPECT_STREQ(parameters[1]->HP_NAME, "Morph");
 
-    SG& curve = small.add(0, 1);  // moves in front of all knobs
+    SG& curve = small.add(0, 1);  // ends up in front of all knobs
     small.feed(curve, { 0, -1, 0, 3 });
     curve.settings.SG_MODE = SgMode::lfo;
     curve.settings.SG_IS_CONNECTED_TO_MASTER = true;
@@ -198,7 +198,7 @@ TEST_F(HostAndPreset, AutomationHoldsAControlForTenSeconds) {
     parameter(0).HP_LAST_HOST_MS -= 6000;
     loadPreset(0.6f);
     EXPECT_NEAR(parameter(0).position(), 0.9f, 1e-4f);
-    parameter(0).HP_LAST_HOST_MS -= 6000;  // the preset in between doesn't count
+    parameter(0).HP_LAST_HOST_MS -= 6000;  // the preset in between doesn't start the time again
     loadPreset(0.6f);
     EXPECT_NEAR(parameter(0).position(), 0.6f, 1e-4f);
 
@@ -264,7 +264,7 @@ TEST_F(HostAndPreset, EngineNeverCallsTheHostInsideABlock) {
     parameter(0).parameter()->removeListener(&host);
 }
 
-// Hosts that record by touch take only what moves inside a gesture.
+// Hosts in touch mode record only what moves inside a gesture.
 TEST_F(HostAndPreset, WhatIsPlayedIsOneGesture) {
     struct Listener : juce::AudioProcessorParameter::Listener {
         void parameterValueChanged(int, float value) override { heard << ' ' << juce::roundToInt(100.0f * value); }
@@ -288,13 +288,13 @@ TEST_F(HostAndPreset, WhatIsPlayedIsOneGesture) {
 
     control.setFromPlayer(0.3f);
     tickAt(9050);
-    control.setFromEngine(0.4f);  // a preset is no playing
+    control.setFromEngine(0.4f);  // loading a preset isn't playing
     tickAt(9100);
     EXPECT_EQ(std::exchange(host.heard, {}), " ( 30 ) 40");
 
     control.setFromPlayer(0.5f);
     tickAt(9150);
-    control.beginEdit();  // the mouse takes the knob, while the keyboard goes on
+    control.beginEdit();  // the mouse grabs the knob while the keyboard still moves it
     control.setFromPlayer(0.6f);
     tickAt(9200);
     tickAt(9700);
@@ -308,24 +308,24 @@ TEST_F(HostAndPreset, AHostThatAnswersLateMovesNothingBack) {
     small.chain.HOST_PARAM_notify_host();
     parameter(0).setFromEngine(0.7f);
     update(true);
-    automate(0, 0.5f);  // what the host was told comes back from it
+    automate(0, 0.5f);  // the host sends back the value that it was given
     update(true);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.7f, 1e-4f);
     EXPECT_NEAR(parameter(0).position(), 0.7f, 1e-4f);
     loadPreset(0.6f);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.6f, 1e-4f) << "and this was no automation";
 
-    automate(0, 0.9f);  // before the host has heard of the preset
+    automate(0, 0.9f);  // before the host has been given the preset's value
     small.chain.HOST_PARAM_notify_host();
     update(true);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.9f, 1e-4f) << "this one was meant";
 
     loadPreset(0.3f, true);
     small.chain.HOST_PARAM_notify_host();
-    automate(0, 0.8f);  // on its way when the host heard of the preset
+    automate(0, 0.8f);  // already on its way when the host was given the preset's value
     update(true);
     update(true);
-    automate(0, 0.3f);  // and this is what it heard
+    automate(0, 0.3f);  // the preset's value, sent back
     update(true);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.8f, 1e-4f) << "the last word is the host's";
 }

@@ -30,7 +30,7 @@ protected:
     }
     static std::string keyOf(const SG& sg) { return sg.looks->SG_NAME; }
 
-    /// Of all generators and parameters, in order.
+    /// All generators, then the parameters of each slot.
     std::vector<SG> copyOfAll() const {
         std::vector<SG> all;
         for (const auto& sg : chain.SGCHAIN) all.push_back(*sg);
@@ -38,7 +38,7 @@ protected:
             for (const auto& parameter : slot->params) all.push_back(*parameter);
         return all;
     }
-    /// MODE begins with its second key, but a preset that doesn't name it gets the first one.
+    /// MODE starts on its second key, but a preset that doesn't mention it selects the first one.
     static bool isResetByPresets(std::string_view setting, const SG& sg) {
         return setting == "SG_GUI_POS_DEFAULT" && keyOf(sg) == "MODE";
     }
@@ -144,7 +144,7 @@ TEST_F(Instrument, ControlsAreFitForHostAndPresets) {
         const SG_Settings& s = sg->settings;
         const std::string_view label(sg->looks->SG_FINAL_LABEL);
         if (!s.SG_IS_CONNECTED_TO_MASTER) {
-            float x = 0.0f;  // a way that leaves the square or runs backwards has no value somewhere
+            float x = 0.0f;  // a curve that leaves the square or runs backwards has places without a value
             for (const auto& [at, height] : sg->SG_LFO_SHAPE.front().get_points_vector()) {
                 EXPECT_TRUE(at >= x && at <= 1.0f && height >= 0.0f && height <= 1.0f) << label;
                 x = at;
@@ -157,7 +157,7 @@ TEST_F(Instrument, ControlsAreFitForHostAndPresets) {
         EXPECT_TRUE(presetSlot == -1 || presetSlots.insert(presetSlot).second) << label;
         EXPECT_TRUE(s.SG_VPG[KELO_VPG_LOCK] >= 0 && s.SG_VPG[KELO_VPG_LOCK] <= 6) << label;
         EXPECT_EQ(s.SG_VPG[KELO_VPG_VST] >= 0, s.SG_MODE == SgMode::follow) << label << ": curves make their own value";
-        // Mode 2 keeps bars as they are; any other one makes the rate anew from seconds.
+        // Mode 2 keeps bars as they are; any other one recalculates the rate from seconds.
         EXPECT_EQ(s.SG_SYNC, s.SG_MODE == SgMode::lfo ? SgSync::bar : SgSync::none) << label;
     }
     EXPECT_EQ(presetSlots.size(), 21u);  // all but CATCH: a preset must not start a recording
@@ -176,12 +176,13 @@ TEST_F(Instrument, ShowsTheHostEighteenControls) {
     for (const auto& parameter : chain.host.HOST_PARAMS) names.push_back(parameter->HP_NAME);
     EXPECT_THAT(names, ElementsAre("Pulse", "Melody", "Talk", "Vowel", "Sway", "Drive", "Mix", "Rate", "Word", "Chord",
                                    "Note", "Ring", "Pitch", "Ring Mode", "With Host", "Catch", "Theme", "Stay"));
-    // In the automation lane a choice says what its key says.
+    // The automation lane shows the same word for a choice as its key.
     const auto lane = chain.host.HOST_PARAMS[13]->HP_CHOICE->choices;
     EXPECT_EQ(lane.joinIntoString(" "), "OFF R R12 F F12 O O12");
 }
 
-// A morph moves each point of a shape to the one of the next shape, so all need the same points in the same places.
+// A morph moves each point of a shape to its partner in the next one, so all shapes need the same points in the same
+// places.
 TEST_F(Instrument, FactoryPresetsMeltWithoutSliding) {
     const auto presets = instrument::factoryPresets();
     std::set<std::string> names;
@@ -202,12 +203,12 @@ TEST_F(Instrument, FactoryPresetsMeltWithoutSliding) {
     }
     ASSERT_EQ(presets.front().name, "INIT");
     for (const auto& [key, value] : presets.front().controls) {
-        const float mode = key == "MODE" ? 1 / 6.0f : 0.0f;  // a ring that is woken must ring
+        const float mode = key == "MODE" ? 1 / 6.0f : 0.0f;  // once woken, RING must be heard
         EXPECT_NEAR(value - mode, control(key).settings.SG_GUI_POS_DEFAULT, 1e-5f) << key;
     }
 }
 
-// What the hand can reach. Knobs are discs of 0.3 times their width around the middle of their place.
+// By the areas that react to the mouse. That of a knob has a radius of 0.3 times its width, around its middle.
 TEST(InstrumentFace, NoControlCoversAnother) {
     struct Area {
         std::string_view key;

@@ -83,7 +83,7 @@ TEST(ModulationStructure, RemovesAGeneratorWithAllThatOnlyServesIt) {
     small.play();
 }
 
-// The next structure is worked out while the sound goes on, and the musician too.
+// The next structure is prepared while the sound plays on, and the musician may move a control meanwhile.
 TEST(ModulationStructure, KeepsWhatMovesDuringARebuild) {
     SmallChain small;
     small.add(0, 0, "orphan");

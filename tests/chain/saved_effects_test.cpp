@@ -1,4 +1,4 @@
-// Whatever stands in a slot, with a control for each of its parameters: what was saved sounds as it did.
+// Every type of effect, with a control for each of its parameters, sounds the same after it was saved and loaded.
 
 #include "engine/chain/preset_file.h"
 #include "engine/dsp/toolbox/xml.h"
@@ -74,7 +74,7 @@ struct Instrument : test::SmallChain {
                 right[i] = 0.3f * std::sin(2.0f * 3.14159265f * 330.0f * time) - hiss;
             }
             std::ranges::fill(triggers, 0);
-            if (slice % 10 == 0) triggers[0] = triggers[66] = 0x7fffffff;  // all of them, for what waits for one
+            if (slice % 10 == 0) triggers[0] = triggers[66] = 0x7fffffff;  // all of them, for effects that wait for one
             chain.HOST_PARAM_update_from_host(false, true);
             playWhatIsThere();
             heard.insert(heard.end(), left, left + 64);
@@ -100,13 +100,13 @@ TEST(SavedEffects, SoundAsTheyDid) {
             played.control(i).parameter()->setValue(writesFiles ? 0.0f : place);
         }
         played.chain.HOST_PARAM_update_from_host(false, false);
-        played.chain.Clear_Buffer_After_Load_Preset();  // as every load does, so that all begin alike
+        played.chain.Clear_Buffer_After_Load_Preset();  // as every load does, so that both start from the same state
         const auto before = played.sound(slices);
 
         if (type.hasEffect()) {
             const Engine_FX& slot = *played.chain.FX_CHAIN[0];
             for (std::size_t i = 0; i < count; ++i) {
-                if (slot.params[i]->settings.SG_MODE == SgMode::meta) continue;  // the effect itself speaks there
+                if (slot.params[i]->settings.SG_MODE == SgMode::meta) continue;  // the effect sets that value itself
                 EXPECT_NEAR(slot.processors[i]->out[0], played.control(i).position(), 1e-5f)
                     << type.parameters[i].name << " doesn't follow its control";
             }

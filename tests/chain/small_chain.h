@@ -1,4 +1,4 @@
-// A chain small enough to see through: slots of chosen types, and generators that a test connects by hand.
+// A small chain: slots of chosen types, and generators that a test connects by itself.
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
@@ -62,7 +62,7 @@ struct SmallChain {
         std::fill_n(triggers, 67, 0);
         playWhatIsThere(samples, start, stopped);
     }
-    /// The same for the sound and the triggers that are there.
+    /// One slice of the sound and the triggers that are already in the buffers.
     void playWhatIsThere(int samples = 64, int start = 0, bool stopped = false) {
         audio = {};
         audio.left = left, audio.right = right, audio.dry_left = dry, audio.dry_right = dry;

@@ -1,4 +1,4 @@
-// The structure definition comes from inside the plug-in, but a damaged one must still leave a chain that plays.
+// The structure definition is built into the plug-in, but even a damaged one must leave a chain that plays.
 #include "tests/chain/small_chain.h"
 
 #include <gtest/gtest.h>
@@ -25,7 +25,7 @@ TEST(StructureReader, TakesWhatIsThereAndTheInitialValueForTheRest) {
             <SG0 B="0" L="1" GI="0" F="ONE::"/><SG2 B="1" L="1" GI="1" F="TWO::" ID_LV="4"/>
         </Structure></SGCHAIN></SGC>
         <SG_BACK MC="30000"/></ALL_FX>)");
-    EXPECT_FLOAT_EQ(r.chain.editor.ZARN_Lock_WH_Proportion, 6.5f);  // -1 stands for the initial value
+    EXPECT_FLOAT_EQ(r.chain.editor.ZARN_Lock_WH_Proportion, 6.5f);  // -1 means the initial value
     EXPECT_FLOAT_EQ(r.chain.editor.Global_SCREEN_DIV, 0.0f);
     EXPECT_FLOAT_EQ(r.chain.editor.Global_SCREEN_DIV_FLW, 0.5f);
     EXPECT_STREQ(r.chain.preset.TEMP_DEV_NAME_FOR_PRESET, "Other");
@@ -33,12 +33,12 @@ TEST(StructureReader, TakesWhatIsThereAndTheInitialValueForTheRest) {
 
     ASSERT_EQ(r.chain.FX_CHAIN.size(), 2u);
     EXPECT_EQ(r.chain.FX_CHAIN[0]->type, 6);
-    EXPECT_EQ(r.chain.FX_CHAIN[1]->type, 0);  // counted, but missing
+    EXPECT_EQ(r.chain.FX_CHAIN[1]->type, 0);  // announced, but missing
 
     EXPECT_FLOAT_EQ(r.chain.levels[0].WH_P, 2.0f);
     EXPECT_STREQ(r.chain.levels[0].WH_N, "ground");
-    EXPECT_FLOAT_EQ(r.chain.levels[1].WH_P, 13.0f);  // keys of the other form don't count
-    EXPECT_FLOAT_EQ(r.chain.levels[7].WH_P, 13.0f);  // nor do levels without a generator
+    EXPECT_FLOAT_EQ(r.chain.levels[1].WH_P, 13.0f);  // keys of the other form are ignored
+    EXPECT_FLOAT_EQ(r.chain.levels[7].WH_P, 13.0f);  // and so are levels without a generator
     r.startUp();
 }
 
@@ -49,7 +49,7 @@ TEST(StructureReader, KeepsWhatADocumentLacks) {
     };
     constexpr Case cases[] = {
         { "<ALL_FX/>", 1 },
-        { R"(<ALL_FX><FXC><FXCHAIN FXCHAIN_size="0"/></FXC></ALL_FX>)", 1 },  // nothing counts without its settings
+        { R"(<ALL_FX><FXC><FXCHAIN FXCHAIN_size="0"/></FXC></ALL_FX>)", 1 },  // ignored without <PGUI>
         { R"(<ALL_FX><PGUI/></ALL_FX>)", 1 },
         { R"(<ALL_FX><PGUI/><SGC><SGCHAIN><Structure structure_size="0"/></SGCHAIN></SGC></ALL_FX>)", 1 },
         { R"(<ALL_FX><PGUI/><FXC><FXCHAIN FXCHAIN_size="x"/></FXC></ALL_FX>)", 0 },

@@ -143,7 +143,7 @@ TEST(UnitText, ComesFromTheModuleForItsParameters) {
     EXPECT_EQ(label(10001, 1.0f), "40.0 dB");          // a gain loses its plus sign
     EXPECT_EQ(label(10007, 500000.0f), "Set 3 ");      // beyond the end of a choice list
     EXPECT_EQ(label(10500, nan), label(10500, 0.0f));  // all-pass distortion
-    EXPECT_EQ(label(10014, 0.5f), "");                 // the module has fourteen
+    EXPECT_EQ(label(10014, 0.5f), "");                 // the module has only fourteen parameters
     char name[512] = "", text[512] = "untouched";
     EXPECT_EQ(UNIT_get_QV_String_from_Norm(65, 0, 0.5f, name, text), 3);
     EXPECT_STREQ(name, "Gain");

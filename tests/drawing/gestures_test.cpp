@@ -1,4 +1,4 @@
-// A hand without a window draws with all tools. Whatever it does, the curve must stay one that can be played.
+// Random gestures with all drawing tools, without a window. Whatever they do, the curve must remain playable.
 #include "engine/shapes/fast_path.h"
 #include "gui/shape_editor/drawing/curve_tools.h"
 #include "tests/support/random_hand.h"
@@ -11,8 +11,8 @@
 namespace tovex {
 namespace {
 
-/// The largest distance between the drawn curve and what an LFO makes of it. Jumps are left out: there, both may
-/// already stand on the other side.
+/// The largest distance between the drawn curve and what an LFO makes of it. Jumps are left out, since only one of the
+/// two may have jumped yet.
 float heardBesideDrawn(CurveTools& tools) {
     SG lfo;
     lfo.settings.SG_MODE = SgMode::lfo;
@@ -37,7 +37,7 @@ float heardBesideDrawn(CurveTools& tools) {
     return worst;
 }
 
-/// A hand that knows where things are: half of the time it aims at a point.
+/// Random gestures, many of which begin at a point or at the edge of a block.
 class RandomHand {
 public:
     RandomHand(CurveTools& drawnWith, unsigned seed) : tools(drawnWith), random(seed) {}

@@ -65,7 +65,7 @@ struct Hand {
         release(toX, toLevel);
     }
     float value(float x) { return tools.sheet.editedShape.get_value_at_X_Position(x, &tools.sheet.curves); }
-    std::vector<float> values(float from = 0.0f, float to = 1.0f) {  // between the places where points stand
+    std::vector<float> values(float from = 0.0f, float to = 1.0f) {  // at places between the points
         std::vector<float> found;
         for (float x = from + 0.0043f; x < to - 0.004f; x += 0.0171f) found.push_back(value(x));
         return found;
@@ -73,7 +73,7 @@ struct Hand {
     std::size_t pointCount() const { return tools.sheet.editedShape.segments.size() + 1; }
     void selectBlock(float from, float to) {
         tools.setMode(PencilMode::block);
-        shift = true;  // exactly there
+        shift = true;  // without the grid
         drag(from, 0.5f, to, 0.5f);
         shift = false;
     }
@@ -90,7 +90,7 @@ TEST(PointTool, AddsAndErasesWithOneClick) {
     EXPECT_EQ(hand.pointCount(), 4u);
     EXPECT_NEAR(hand.value(0.1f), 0.32f, 1e-5f);
     hand.press(0.1f, 0.32f);
-    hand.move(0.102f, 0.323f);  // a trembling hand
+    hand.move(0.102f, 0.323f);  // a shaky hand
     hand.release(0.102f, 0.323f);
     EXPECT_EQ(hand.pointCount(), 3u);
     hand.click(0.5f, 0.8f);
@@ -120,7 +120,7 @@ TEST(PointTool, MovesWhatIsUnderTheMouse) {
     EXPECT_LE(hand.tools.sheet.editedShape.segments[1].x1, 1.0f) << "no point passes its neighbour";
 }
 
-/// Everything that drags must come back with the hand.
+/// Whatever is dragged away and back again must leave the curve as it was.
 TEST(EveryTool, ComesBackToTheOldCurve) {
     const struct {
         const char* what;
@@ -161,7 +161,7 @@ TEST(BlockTool, SelectsFromLineToLine) {
     };
     constexpr Case cases[] = {
         { 16, 0.252f, 0.748f, { 0.25f, 0.75f } },
-        { 5, 0.49f, 0.69f, { 0.5f, 0.7f } },  // from a point beside the grid, one step on
+        { 5, 0.49f, 0.69f, { 0.5f, 0.7f } },  // one step, from beside a grid line
         { 5, 0.69f, 0.39f, { 0.4f, 0.6f } },
     };
     for (const Case& c : cases) {
@@ -206,11 +206,11 @@ TEST(BlockTool, KeepsItsBlockWhileAKeyShowsAPencil) {
 }
 
 TEST(BlockTool, LeavesTheRestAlone) {
-    // What stands in the block [0.3, 0.6] before, and in the place that the gesture reaches.
+    // A gesture with the block [0.3, 0.6]. Between `from` and `to` it leaves what is `expected` of the old curve.
     const struct {
         const char* what;
-        float x, level, way;  // of the mouse
-        float from, to;       // the curve outside stays
+        float x, level, way;  // of the mouse: from where, and how far to the right
+        float from, to;       // outside, the curve stays as it was
         std::function<float(Hand&, float)> expected;
     } cases[] = {
         { "moved", 0.45f, 0.125f, 0.3f, 0.3f, 0.9f,
@@ -240,7 +240,7 @@ TEST(BlockTool, LeavesTheRestAlone) {
 TEST(Pencils, DrawEveryColumnInBothDirections) {
     const struct {
         int mode;
-        std::function<float(float)> valueInColumn;  // by the way through it, 0..1; the mouse goes at level 0.75
+        std::function<float(float)> valueInColumn;  // by the position in it, 0..1; the mouse moves at level 0.75
     } cases[] = {
         { PencilMode::step, [](float) { return 0.75f; } },
         { PencilMode::decay, [](float way) { return 0.75f * (1.0f - way); } },
