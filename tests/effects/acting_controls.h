@@ -11,10 +11,10 @@
 
 namespace tovex::test {
 
-/// What a slot gives with Dry/Wet in the middle.
+/// What comes out of a slot with Dry/Wet in the middle.
 enum class Gives { sound, doubledInput, input };
 
-/// Which controls change what is heard; `names` lists the exceptions, with ".." between the ends of a row of them.
+/// Which controls change what is heard; `names` lists the exceptions, with ".." for all in between.
 enum class Controls { allBut, noneBut };
 
 struct Row {
@@ -24,7 +24,7 @@ struct Row {
     std::vector<std::string_view> names;
 };
 
-/// Every type that isn't named here has its sound, and all of its controls act. Types 14 and 17 to 59 have no effect.
+/// Types that aren't listed here have a sound of their own, and all controls act. Types 14 and 17 to 59 have no effect.
 inline const std::vector<Row> exceptions = {
     { 1, Gives::sound, Controls::allBut, { "DFL" } },
     { 2, Gives::sound, Controls::noneBut, { "STRENGTH..Dry/Wet", "On" } },

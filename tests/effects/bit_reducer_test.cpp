@@ -42,8 +42,8 @@ TEST(BitReducer, BendsTheSoundByItsFormulas) {
         }
 }
 
-// In the middle the "Bit" control leaves 8.1 bits. Every value but 0 lies half a step beside a whole one, and below
-// the sound's own.
+// In the middle the "Bit" control leaves 8.1 bits. Every output value but 0 lies halfway between two whole steps, and
+// below the input.
 TEST(BitReducer, LeavesEvenStepsAndSilence) {
     const float step = 2.0f / std::exp2(8.1f);
     BitReducer reducer(48000.0);
@@ -58,14 +58,14 @@ TEST(BitReducer, LeavesEvenStepsAndSilence) {
     EXPECT_EQ(reducer.settled(1e-7f, 0.0f).left.back(), 0.0f) << "the end of a tail doesn't play at half a step";
 }
 
-// One hold serves a slice of the left side, then the same slice of the right one. So blocks of other lengths than whole
-// slices sound a little different.
+// The same hold runs through a slice of the left side, then through that of the right one. So blocks that don't consist
+// of whole slices sound a little different.
 TEST(BitReducer, HoldsItsSamplesInTime) {
     for (double rate : sampleRates)
         for (float position : { 0.0f, 0.3f, 0.5f, 0.8f }) {
             BitReducer reducer(rate);
             reducer.set("Sample", position);
-            std::vector<float> sound, played;  // in the order in which the hold hears it
+            std::vector<float> sound, played;  // in the order in which the hold gets it
             for (int slice = 0; slice < 300; ++slice) {
                 std::vector<float> left(maxSliceSamples), right(maxSliceSamples);
                 for (std::vector<float>* side : { &left, &right })
@@ -80,7 +80,7 @@ TEST(BitReducer, HoldsItsSamplesInTime) {
             const double hz = std::pow(static_cast<double>(position), 3.0) * 16314.0 + 70.0;
             const auto period = static_cast<std::size_t>(rate / hz) + 2;
             std::size_t last = 0;
-            for (std::size_t i = 1000; i < sound.size(); ++i) {  // the effect has faded in
+            for (std::size_t i = 1000; i < sound.size(); ++i) {  // by then the effect has faded in
                 if (played[i] == played[i - 1]) continue;
                 ASSERT_TRUE(last == 0 || i - last == period) << i - last << " for " << period << " at " << rate;
                 ASSERT_EQ(played[i], sound[i]);

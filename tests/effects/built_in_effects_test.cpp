@@ -11,11 +11,11 @@ namespace {
 using namespace test;
 
 // Whatever is switched or moved while a tone plays, nothing may click: no step in the output may be larger than the
-// sound's own steps, such as those of pulses, but for what a ramp of 64 samples adds.
+// sound's own steps, such as those of pulses, apart from what a ramp of 64 samples adds.
 
 using Settings = std::vector<std::pair<const char*, float>>;
 
-/// Where a type's initial values let a control go unheard.
+/// For types at whose initial values some controls can't be heard.
 const std::map<int, Settings> audibleSettings = {
     { 2, { { "S.BYP", 1.0f } } },
     { 7, { { "Modulation", 5.0f / 6 }, { "Dry/Wet", 1.0f } } },
@@ -33,7 +33,7 @@ const std::map<int, Settings> audibleSettings = {
     { 15, { { "MOD", 5.0f / 6 } } },
 };
 
-/// Controls that move another way than from one end to the other, or need more to be heard.
+/// For controls that don't move from one end to the other, or need certain settings to be heard.
 struct Move {
     int type;
     Settings settings;
@@ -97,9 +97,9 @@ const std::vector<Move> moves = {
 void expectNoClick(const Move& move, SG& curve) {
     constexpr double rate = 48000.0;
     const bool isBand = move.type == 12 && std::isdigit(static_cast<unsigned char>(move.control[0])) != 0;
-    const int period = isBand ? 512 >> (move.control[0] - '0') : 256;  // each band of the gate hears its own tone
+    const int period = isBand ? 512 >> (move.control[0] - '0') : 256;  // each band of the gate gets a tone of its own
     const Stereo input(sine(rate / period, rate, 48000, 0.5), sine(rate / period, rate, 48000, 0.3));
-    /// There on a crest of the tone and back in a trough, where steps show most.
+    /// Moves the control on a crest of the tone and back in a trough, where steps show most.
     const auto play = [&](int sliceLength, float from, float to) {
         EffectPlayer player(move.type, rate);
         Stereo main = input;
@@ -137,7 +137,7 @@ void expectNoClick(const Move& move, SG& curve) {
 class BuiltInEffect : public testing::TestWithParam<int> {};
 
 TEST_P(BuiltInEffect, MovesWithoutAClick) {
-    SG curve;  // what the distortion draws its sound from
+    SG curve;  // the curve of the drawn distortion
     curve.SG_LFO_SHAPE_MORPHED.speed = 3.0f;
     curve.SG_LFO_SHAPE_MORPHED.segments[0].cy = 0.8f;
     const EffectType& type = *findEffectType(GetParam());
@@ -176,7 +176,7 @@ TEST(BuiltInEffects, ForgetABadSample) {
             std::vector<float> input = sine(300.0, 48000.0, 48000, 0.5);
             input[9601] = bad;
             const Stereo output = player.play(Stereo(input), [&](int begin) {
-                if (begin == 9664) player.effect->reinitialise();  // as the slot does when it finds one
+                if (begin == 9664) player.effect->reinitialise();  // as the slot does when it finds such a sample
             });
             const std::span<const float> later(output.left.data() + 9664, output.left.size() - 9664);
             EXPECT_TRUE(allFinite(later.data(), static_cast<int>(later.size()))) << type << ' ' << bad;

@@ -28,7 +28,7 @@ TEST(ModuleList, HasAllRowsOfEachModule) {
 class Catalogue : public testing::TestWithParam<int> {
 protected:
     Catalogue() {
-        curve.SG_LFO_SHAPE_MORPHED.segments[0].y1 = 0.3f;  // what a distortion draws its sound from
+        curve.SG_LFO_SHAPE_MORPHED.segments[0].y1 = 0.3f;  // the curve of the drawn distortion
     }
 
     const EffectType& type = effectTypes()[static_cast<std::size_t>(GetParam())];
@@ -57,7 +57,7 @@ TEST_P(Catalogue, GivesWhatItsTypeDoes) {
     EXPECT_TRUE(allFinite(output.left.data(), output.size()));
 }
 
-/// Plays three of the type that differ in one control alone, while all others move.
+/// Plays three effects of this type that differ in one control only, while all others move.
 bool acts(const EffectType& type, int control, SG& curve) {
     constexpr int rounds = 40, roundLength = 38 * maxSliceSamples;
     constexpr float places[] = { 0.0f, 0.4f, 1.0f };
@@ -86,7 +86,7 @@ bool acts(const EffectType& type, int control, SG& curve) {
         std::vector<float> left(roundLength), right(roundLength);
         const double step = 0.01 + 0.4 * static_cast<double>(anywhere(random));
         for (std::size_t i = 0; i < left.size(); ++i) {
-            const float level = i % 1200 < 900 ? 0.5f : 0.001f;  // for gates
+            const float level = i % 1200 < 900 ? 0.5f : 0.001f;  // with pauses, for gates
             left[i] = level * (static_cast<float>(std::sin(step * static_cast<double>(i))) + 0.2f * anywhere(random));
             right[i] = 0.7f * left[i] + 0.1f * anywhere(random);
         }

@@ -9,11 +9,11 @@ namespace {
 
 using namespace test;
 
-/// Plays Cuedeck with hands on the two keys.
+/// Plays Cuedeck by its two keys.
 class Stage {
 public:
     Stage() {
-        for (int i = 0; i < 10; ++i) wait(1);  // takes its start from the controls
+        for (int i = 0; i < 10; ++i) wait(1);  // until it has read its first song, marker and level
     }
     ~Stage() { hold(false, false); }
 
@@ -96,7 +96,7 @@ TEST(Cuedeck, AnswersEachGesture) {
     for (const Case& c : cases) EXPECT_EQ(play(c.touches), c.answer) << c.name;
 }
 
-// Foot switches send strokes that are over before the next slice.
+// A foot switch may be pressed and released before the next slice.
 TEST(Cuedeck, HearsTheShortestStroke) {
     Stage stage;
     stage.hold(false, true);
@@ -105,12 +105,12 @@ TEST(Cuedeck, HearsTheShortestStroke) {
     EXPECT_NE(stage.take(), "");
     stage.hold(false, true);
     stage.hold(false, false);
-    juce::Thread::sleep(600);  // nobody played meanwhile: the song must not begin by itself later
+    juce::Thread::sleep(600);  // the host is idle: the song must not start by itself later
     stage.wait(600);
     EXPECT_EQ(stage.take(), "");
 }
 
-// A host's block full of notes has no room left, and the audio thread must not make any.
+// When the host's MIDI buffer is full, a command has to wait, as the audio thread must not enlarge the buffer.
 TEST(Cuedeck, WaitsForABlockWithRoom) {
     Stage stage;
     stage.hold(false, true);

@@ -1,5 +1,5 @@
 // Where an effect's sound meets the dry one: behind its own Dry/Wet, and at the end of the chain, where the plug-in's
-// own input comes back.
+// own input is mixed in again.
 #include "engine/shapes/sg.h"
 #include "tests/effects/sound.h"
 
@@ -19,7 +19,7 @@ struct Case {
     const char* name;
     int type;
     std::vector<Setting> settings;  // that let all frequencies pass
-    double lowestDb = 2.0;          // of the two together, against either of them
+    double lowestDb = 2.0;          // of the two together, relative to the louder one
 };
 
 std::vector<Setting> doubleDistortion(float secondStage) {
@@ -48,7 +48,7 @@ struct Played {
     std::vector<float> sound, main;  // of the slot, and the plug-in's own input behind it
 };
 
-/// From sample 4800 on with one more control moved.
+/// Moves one more control at sample 4800.
 Played play(const Case& c, float mix, const std::vector<float>& input, Setting later) {
     SG straight;
     EffectPlayer player(c.type, rate);
@@ -67,7 +67,7 @@ Played play(const Case& c, float mix, const std::vector<float>& input, Setting l
     return played;
 }
 
-// A few samples between the two are a hole of 20 dB or more in the treble, a wave that is upside down one in the bass.
+// A few samples between the two make a hole of 20 dB or more in the treble; opposite polarity makes one in the bass.
 TEST(DrySound, MeetsTheWetOneInStep) {
     for (const Case& c : cases)
         for (double hz : { 100.0, 1000.0, 3000.0, 5000.0, 6000.0, 8000.0, 10000.0, 12000.0 }) {
@@ -84,7 +84,7 @@ TEST(DrySound, MeetsTheWetOneInStep) {
         }
 }
 
-// The delay comes and goes with the effect. Without it both inputs stay as they are.
+// The dry sound is delayed only while the effect acts. Without it both inputs pass unchanged.
 TEST(DrySound, IsExactBehindAnEffectThatIsOffOrDry) {
     const auto input = sine(1000.0, rate, 9600, 0.25);
     for (const Case& c : cases)

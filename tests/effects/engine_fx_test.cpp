@@ -79,12 +79,12 @@ TEST(EffectSlot, ReadsItsElement) {
     const SG_Settings& pitch = slot.params[0]->settings;
     EXPECT_EQ(pitch.SG_GUI_POS_CURRENT_IN, 0.25f);
     EXPECT_EQ(pitch.SG_PENCIL_MODE, PencilMode::point);
-    EXPECT_EQ(slot.params[2]->settings.SG_GUI_POS_CURRENT_IN, 1.0f);  // not stored: Dry/Wet as the type has it
+    EXPECT_EQ(slot.params[2]->settings.SG_GUI_POS_CURRENT_IN, 1.0f);  // not stored: the type's initial Dry/Wet
     for (int i = 0; i < 4; ++i) {
         const SG_ID& address = slot.params[static_cast<std::size_t>(i)]->settings;
         EXPECT_EQ(address, (SG_ID{ 0, -1, 3, i }));  // whatever the element says
     }
-    EXPECT_EQ(Engine_FX(element.get(), 48000.0, 512, false).type, 0);  // long keys are looked for, and missing
+    EXPECT_EQ(Engine_FX(element.get(), 48000.0, 512, false).type, 0);  // it looks for long keys, and there are none
     EXPECT_TRUE(Engine_FX(nullptr, 0.0, 0, false).params.size() == 6u);
 }
 
@@ -152,7 +152,7 @@ TEST(EffectSlot, TellsWhetherItSounds) {
         int type;
         bool atFirst, afterOn;
     };
-    // The effect's own fade decides, or the switch of a type without an effect; the others always count.
+    // The effect's own fade decides, or the switch of a type without an effect. Some types always count as active.
     constexpr Case cases[] = { { 6, false, true },  { 9, true, true },   { 14, true, true }, { 17, false, false },
                                { 19, false, true }, { 20, false, true }, { 40, true, true } };
     for (const Case& c : cases) {
@@ -252,7 +252,7 @@ TEST_P(EveryEffect, StaysFiniteAndOffTheHeapWhateverMoves) {
 TEST_P(EveryEffect, ForgetsAForeignSampleThatIsNotFinite) {
     RestlessSlot slot(GetParam(), 48000.0);
     for (int i = 0; i < 40; ++i) {
-        slot.play(0.25, i % 2 == 0 ? nan : infinite);  // it may come back once more, out of a delay
+        slot.play(0.25, i % 2 == 0 ? nan : infinite);  // a delay may repeat it once
         EXPECT_EQ(slot.play(0.25), 0) << i;
     }
 }

@@ -15,7 +15,7 @@ constexpr double sampleRates[] = { 44100.0, 48000.0, 96000.0, 192000.0 };
 double tangent(double hz, double rate) {
     return std::tan(std::numbers::pi * hz / rate);
 }
-/// What a delay of so many samples does to a tone.
+/// What a delay does to a tone.
 Complex late(double samples, double hz, double rate) {
     return std::polar(1.0, -2.0 * std::numbers::pi * hz * samples / rate);
 }
@@ -29,7 +29,7 @@ auto resonance(double reso, std::array<double, 3> shares) {
     };
 }
 
-/// 0.5 to 2.5 ms behind the sound. What comes back is a sample later.
+/// 0.5 to 2.5 ms behind the sound. The feedback takes one sample more.
 auto flanger(double position, double feedback, double mix) {
     return [=](double hz, double rate) {
         const double samples = rate * (0.0005 + 0.002 * position) + 1.0;
@@ -46,13 +46,12 @@ auto phaser(double position, double feedback) {
     };
 }
 
-/// Rooms keep their lengths in seconds, in steps of 44.1 kHz.
+/// Rooms count their lengths in samples at 44.1 kHz. This factor keeps them about as long in seconds at other rates.
 int lengthsAt(double rate) {
     return std::max(1, static_cast<int>(std::round(rate / 44100.0)));
 }
 
-/// What enters a room: the low part of a band with its corner near 350 Hz, the sound itself, or the high part of one
-/// near 2,300 Hz.
+/// What enters a room: the sound below a corner near 350 Hz, all of it, or the sound above a corner near 2,300 Hz.
 Complex coloured(double colour, double hz, double rate) {
     if (colour == 0.5) return 1.0;
     const double bend = 0.3 * colour + 0.19, cornerHz = 0.22 * rate / lengthsAt(rate) * bend * bend + 0.2;
@@ -62,7 +61,7 @@ Complex coloured(double colour, double hz, double rate) {
     return colour < 0.5 ? f * z * band / rest : rest * band / f;
 }
 
-/// Eight echoes whose highs fade, then four filters that blur them.
+/// Eight echoes that lose their treble, then four filters that blur them.
 auto reverb(double size, double colour) {
     return [=](double hz, double rate) {
         const Complex z = late(1.0, hz, rate);
@@ -212,8 +211,8 @@ TEST(Filter, SoundsAsTheModulesInIt) {
     }
 }
 
-// "Time" is the fourth root of the share of eight seconds. Each repeat is one "Feedback" quieter. "L/R" halves the way
-// of "Time" on one side, which then keeps more of each repeat.
+// "Time" is the fourth root of the delay as a share of eight seconds, and "Feedback" the gain from one repeat to the
+// next. At its ends "L/R" halves the "Time" of one side, which then keeps more of each repeat.
 TEST(BuiltInEffects, RepeatInTime) {
     struct Case {
         float time, balance;
@@ -251,7 +250,7 @@ TEST(BuiltInEffects, RepeatInTime) {
 }
 
 // A line that begins at 0.4, half blended with the diagonal: 0.2 + 0.8 x. Beyond 1 a sound runs back through the curve,
-// then forwards and back again through its mirror image. The shape's start bends the lower half of each way.
+// then forwards and back again through its mirror image. The shape's start bends the lower half of each run.
 TEST(DrawnDistortion, FoldsTheSoundIntoItsCurve) {
     constexpr struct {
         float driven, start, output;
@@ -277,7 +276,7 @@ TEST(DrawnDistortion, FoldsTheSoundIntoItsCurve) {
         }
 }
 
-/// The strongest part of a distorted 5 kHz tone that is none of its harmonics, against the tone.
+/// The strongest part of a distorted 5 kHz tone that isn't one of its harmonics, relative to the tone.
 double strongestAliasDb(std::span<const float> sound, double rate) {
     double strongest = -200.0;
     for (double hz = 1000.0; hz < 24000.0; hz += 1000.0)
@@ -285,8 +284,8 @@ double strongestAliasDb(std::span<const float> sound, double rate) {
     return strongest - levelDb(sound, 5000.0, rate);
 }
 
-// A straight line bends nothing up to 1, and folds what is louder. That alone, at sixteen times the rate, has aliases
-// of its own; the way up and down must add none.
+// A straight line changes nothing up to 1, and folds what is louder. Even at sixteen times the rate the folding has
+// aliases of its own; the change of rate must add none.
 TEST(DrawnDistortion, LeavesOnlyTheAliasesOfItsCurve) {
     for (const auto& [drive, recordedDb] : { std::pair(1.8f, -70.7), std::pair(5.0f, -51.6) }) {
         SG line;

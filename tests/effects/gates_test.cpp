@@ -11,7 +11,7 @@ using namespace test;
 struct Gated {
     int type;
     std::vector<std::pair<const char*, float>> controls;
-    bool sweeps = false;  // its oscillator turns on while nobody hears it
+    bool sweeps = false;  // its oscillator runs on while the effect can't be heard
 };
 
 const std::vector<Gated> gated = {
@@ -34,7 +34,7 @@ constexpr int toneSlices = 600, slices = 900;  // 0.8 s of sound, then silence
 
 Stereo toneThenSilence() {
     std::vector<float> tone = sine(110.0, 48000.0, toneSlices * maxSliceSamples, 0.25);
-    for (std::size_t i = 0; i < 2000; ++i)  // so that its end is no click by itself
+    for (std::size_t i = 0; i < 2000; ++i)  // so that its end doesn't click by itself
         tone[tone.size() - 1 - i] *= static_cast<float>(i) / 2000.0f;
     tone.resize(static_cast<std::size_t>(slices * maxSliceSamples));
     return Stereo(std::move(tone));

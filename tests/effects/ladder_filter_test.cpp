@@ -1,4 +1,4 @@
-// The ladder filter as effects play it.
+// The ladder filter as effects use it.
 #include "engine/effects/ladder_filter.h"
 
 #include "tests/support/tone.h"
@@ -30,8 +30,8 @@ struct Player {
     LadderFilter filter{ rate };
 };
 
-// The four poles together lose 12 dB at the cutoff: 640 Hz in the middle of the travel, or 20 * 1024^0.657 with the
-// curve.
+// The four poles together lose 12 dB at the cutoff. With the control in the middle that is 640 Hz, or 20 * 1024^0.657
+// where the control isn't linear.
 TEST(LadderFilter, PutsItsCutoffWhereTheControlStands) {
     for (const auto& [isLinear, hz] : { std::pair(true, 640.0), std::pair(false, 1901.5) }) {
         Player player;
@@ -63,7 +63,7 @@ TEST(LadderFilter, IsStruckWithoutABurst) {
     }
 }
 
-// A shape may change the mode in every slice. The sound goes on all the same.
+// A shape may change the mode in every slice, and still the sound must not break off.
 TEST(LadderFilter, ChangesItsModeWithoutAGap) {
     Player player;
     player.cutoff = 0.9f;
@@ -84,7 +84,7 @@ TEST(LadderFilter, ChangesItsModeWithoutAGap) {
     EXPECT_NEAR(levelDb(std::span(sound).last(2400), 200.0, rate), toDb(0.125), 0.1) << "the envelope gain alone";
 }
 
-// A drawn cutoff leaps through all ten octaves. On a glide the tone would come and go within a few samples.
+// A drawn cutoff may leap through all ten octaves. If it glided, the tone would appear or vanish within a few samples.
 TEST(LadderFilter, LeapsWithoutAClick) {
     Player player;
     const auto input = sine(110.0, rate, 64 * 300, 0.5);

@@ -1,4 +1,4 @@
-// The two effects that turn whatever they hear into a tone of their own: Flux and Vuvera 2.
+// The two effects that turn any input into a tone of their own: Flux and Vuvera 2.
 #include "tests/effects/sound.h"
 
 #include "engine/effects/scales.h"
@@ -10,7 +10,7 @@ using namespace test;
 
 constexpr int fluxType = 11, vuveraType = 15;
 constexpr double sampleRates[] = { 44100.0, 48000.0, 96000.0, 192000.0 };
-constexpr float a4 = 69.0f / 127.0f, points = 1.0f;  // of the notes and rhythms
+constexpr float a4 = 69.0f / 127.0f, points = 1.0f;  // positions of the note and rhythm controls
 
 using Settings = std::vector<std::pair<const char*, float>>;
 
@@ -24,8 +24,8 @@ Stereo played(int type, double rate, const Settings& settings, Stereo input) {
                        [&](int begin) { player.triggers[20] = player.triggers[66] = begin == trigger ? 1 : 0; });
 }
 
-// A loop holds two periods of the note, so A4 makes a tone of 220 Hz and its harmonics out of anything. Its sides stand
-// apart by the "L/R" control, as far as a twentieth of the pitch at 0.7.
+// A loop holds two periods of the note, so A4 makes a tone of 220 Hz and its harmonics out of anything. "L/R" detunes
+// the sides in opposite directions, at 0.7 by a twentieth of the pitch each.
 TEST(Loops, PlayInTune) {
     struct Case {
         const char* name;

@@ -1,4 +1,4 @@
-// The frame that runs a module in a slot, seen from both sides: what the module is told, and what the listener hears.
+// The frame that runs a module in a slot, seen from both sides: what the module gets, and what the listener hears.
 #include "engine/effects/module_effect.h"
 
 #include "engine/modules/pitch_shift1.h"
@@ -21,12 +21,12 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Pair;
 
-/// Gives a constant 1, and notes what it is told. Its parameters are those of a pitch shifter.
+/// Outputs a constant 1, and notes the values that it gets. Its parameters are those of a pitch shifter.
 class Probe final : public kqv::piapi::PluginInterface {
 public:
     static inline std::map<int, float> told;
     static inline std::vector<int> lengths;  // of its blocks
-    static inline float loudest = 0.0f;      // of what came in, also while it only listened
+    static inline float loudest = 0.0f;      // of its input, also while it only listened
 
 private:
     int do_get_state() const noexcept override { return ready; }
@@ -46,7 +46,7 @@ private:
     }
 };
 
-/// More controls than the module has parameters, and one behind the switch, as some types have them.
+/// More controls than the module has parameters, and one after the switch, as in some types.
 constexpr EffectParameter controls[] = {
     { "first", 0, 0, 0.25f },       { "second", 0, 0, 0.5f },
     { "unused", 0, 0, 0.5f },       { "Dry/Wet", 0, 0, 1.0f, Role::dryWet },
@@ -103,7 +103,7 @@ TEST(ModuleEffect, TellsTheModuleWhatHasMoved) {
     Slot slot(makeProbe());
     slot.play(1, 0.0f);
     EXPECT_THAT(Probe::told,
-                ElementsAre(Pair(0, 0.25f), Pair(1, 0.5f)));  // the module's own initial values don't count
+                ElementsAre(Pair(0, 0.25f), Pair(1, 0.5f)));  // the controls' initial values, not those of the module
     slot.play(1, 0.0f);
     EXPECT_THAT(Probe::told, IsEmpty());
     slot.second = 0.75f;
@@ -124,7 +124,7 @@ TEST(ModuleEffect, MixesBothSidesAtFullLevelInTheMiddle) {
     }
 }
 
-// On its way from one end to the other the control itself passes the middle, where both sounds are at full level.
+// If the control glided from one end to the other, it would pass the middle, where both sounds are at full level.
 TEST(ModuleEffect, ALeapOfDryWetIsNoBump) {
     Slot slot(makeProbe());
     slot.play(5, 1.0f);
@@ -134,7 +134,7 @@ TEST(ModuleEffect, ALeapOfDryWetIsNoBump) {
     }
 }
 
-// Switches and a Dry/Wet that is moved by hand reach the ear in steps no larger than a 64th of the way.
+// When a switch or Dry/Wet is moved by hand, the sound changes in steps no larger than a 64th of the way.
 TEST(ModuleEffect, NeverSteps) {
     Slot slot(makeProbe());
     float last = 0.0f, largest = 0.0f;
@@ -195,8 +195,8 @@ TEST(ModuleEffect, CutsTheSliceWhereAnExactSwitchRises) {
     EXPECT_THAT(Probe::told, ElementsAre(Pair(0, 1.0f)));
 }
 
-// A delay line would play it again, and a freeze would hold it for ever.
-TEST(ModuleEffect, KeepsFromItsModuleWhatNoSoundIs) {
+// A delay line would repeat such a sample, and a freeze would hold it for ever.
+TEST(ModuleEffect, KeepsWhatIsNoSoundFromItsModule) {
     for (const auto& [on, mix] : { std::pair(1.0f, 1.0f), { 1.0f, 0.0f }, { 0.0f, 1.0f } })
         for (float bad : { std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 1e30f }) {
             Slot slot(makeProbe());
@@ -218,8 +218,8 @@ std::vector<std::unique_ptr<EffectPlayer>> allModules() {
     return players;
 }
 
-// Filters ring, and an octave up plays from the last 0.2 s. After a rest nothing may be left of the sound before it,
-// but for what a freeze was told to hold.
+// Filters ring, and the octave up plays the last 0.2 s of its input. After a rest nothing may be left of the sound
+// before it, except for what a freeze holds.
 TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
     for (const char* control : { "On", "Dry/Wet" })
         for (const auto& player : allModules()) {
@@ -236,8 +236,8 @@ TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
         }
 }
 
-// Resonances that are struck, detectors that know nothing yet and offsets have made effects begin up to 35 dB louder
-// than they go on.
+// Struck resonances, detectors without any measurement yet, and offsets can make an effect begin up to 35 dB louder
+// than it goes on.
 TEST(ModuleEffect, BeginsNoLouderThanItGoesOn) {
     struct Case {
         int type;
@@ -271,7 +271,7 @@ TEST(ModuleEffect, BeginsNoLouderThanItGoesOn) {
                     if (begin == 24000) player.set(control, 1.0f);
                 });
             };
-            const auto loudest = [](const Stereo& sound) {  // behind the fade from the dry sound
+            const auto loudest = [](const Stereo& sound) {  // after the fade from the dry sound
                 double level = -40.0;
                 for (std::size_t begin = 24960; begin < 48000; begin += 480)
                     level = std::max(level, test::rmsDb(std::span(sound.left).subspan(begin, 480)));

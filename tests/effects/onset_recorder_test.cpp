@@ -23,7 +23,7 @@ class OnsetRecorderTest : public testing::Test {
 protected:
     void SetUp() override {
         desktop.deleteRecursively();
-        setenv("PATH", temporaryHome.folder.getFullPathName().toRawUTF8(), 1);  // else a second press opens a window
+        setenv("PATH", temporaryHome.folder.getFullPathName().toRawUTF8(), 1);  // or a second press opens a window
         open(48000.0);
     }
     void TearDown() override { setenv("PATH", path.c_str(), 1); }
@@ -36,7 +36,7 @@ protected:
         player->set("Export Aif", 0.0f);
         player->set("Export 24bit", 1.0f);
     }
-    /// The first frame fades from 0, so a file has one less.
+    /// The first frame is faded to 0, so a file is one frame shorter.
     void burst(int frames, float level = 0.5f, double frequency = 12000.0, double rate = 48000.0) {
         std::vector<float> sound(static_cast<std::size_t>(frames));
         for (std::size_t i = 0; i < sound.size(); ++i)
@@ -86,7 +86,7 @@ protected:
         for (const Sound& sound : saved()) frames.push_back(sound.frames);
         return frames;
     }
-    /// Exports as AIFF once earlier exports are done, and ends the plug-in, which waits for its files.
+    /// Exports as AIFF once earlier exports are done, and closes the effect, which finishes its files first.
     std::vector<int> exported() {
         player->set("Export Aif", 1.0f);
         const auto hasBegun = [this] { return !files("*.aif").isEmpty(); };
@@ -145,7 +145,7 @@ TEST_F(OnsetRecorderTest, SortsNormalisesAndDeletes) {
             }
             player->set("Reorder Invert", isInverted ? 1.0f : 0.0f);
             press(test.button);
-            press("Export");  // files wait until the sounds are measured
+            press("Export");  // files are written once the sounds have been measured
             while (files("*").isEmpty()) juce::Thread::sleep(1);
             EXPECT_EQ(exported(), isInverted ? test.inverted : test.order) << test.button << isInverted;
             if (test.button == std::string_view("Reorder Note")) {
@@ -207,7 +207,7 @@ TEST_F(OnsetRecorderTest, ASoundThatFillsItsMemoryEndsThere) {
     for (int done = 0; done < capacity + 48000; done += 4800000) burst(4800000);
     player->set("Loop Record", 0.0f);
     pause();
-    burst(3001);  // nothing is left for it
+    burst(3001);  // there is no room left for it
     pause();
     EXPECT_THAT(exported(), ElementsAre(testing::AllOf(testing::Gt(capacity - 256), testing::Le(capacity))));
 }
@@ -256,7 +256,7 @@ TEST_F(OnsetRecorderTest, WhatExportHasSelectedIsntTheNextExport) {
     EXPECT_THAT(exported(), ElementsAre(2000));
 }
 
-// A loop of a bar must last a bar, however quiet its ends are, and wherever the recorder was listening before.
+// A loop of a bar must last a bar, however quiet its ends are, and whenever it is started.
 TEST_F(OnsetRecorderTest, ALoopIsAsLongAsItWasRecorded) {
     player->set("Record", 0.0f);
     player->play(Stereo(std::vector<float>(100)));
@@ -280,7 +280,7 @@ TEST_F(OnsetRecorderTest, AStopOfTheSongEndsTheSoundAndLeavesTheButtons) {
     EXPECT_THAT(exported(), ElementsAre(2999, 6999)) << "the last frame fades to 0 as well";
 }
 
-// Whatever is pressed while it rings, each sound that wasn't deleted comes out whole, and once.
+// Whatever is pressed while a sound rings, each one that wasn't deleted is exported whole, and once.
 TEST_F(OnsetRecorderTest, LosesNoSoundWhateverIsPressed) {
     struct Kept {
         int frames;
@@ -301,7 +301,7 @@ TEST_F(OnsetRecorderTest, LosesNoSoundWhateverIsPressed) {
         if (button == "Delete") std::erase_if(kept, [](const Kept& sound) { return sound.isSelected; });
         if (hasRoom) kept.push_back({ frames - 1, false });
         pause();
-        if (button == "Export") press("Select None");  // it selects all when none is
+        if (button == "Export") press("Select None");  // if none is selected, Export selects all
         for (Kept& sound : kept) {
             if (button == "Select All") sound.isSelected = &sound != &kept.back() || !hasRoom;
             if (button == "Select None" || button == "Export") sound.isSelected = false;

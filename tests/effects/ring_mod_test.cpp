@@ -12,7 +12,7 @@ using namespace test;
 
 constexpr int ringModType = 7;
 constexpr float ring = 1.0f / 6, loop = 3.0f / 6, tone = 5.0f / 6, toneBelow = 1.0f;
-constexpr double wetGain = 0.5 * 0.794328;  // of the control's middle: 0.5 x 10^(1.8 x 0.5 - 1)
+constexpr double wetGain = 0.5 * 0.794328;  // with the control in the middle: 0.5 x 10^(1.8 x 0.5 - 1)
 
 float notePosition(int note) {
     return static_cast<float>(note) / 127.0f;
@@ -57,7 +57,8 @@ TEST(RingMod, PlaysInTuneAtItsLevel) {
     }
 }
 
-// As long as they sound the same, one is rendered for both. Then the right side must go on from where the left one is.
+// As long as both sides sound the same, only the left one is calculated. When they part, the right one must continue
+// from there.
 TEST(RingMod, ItsSidesPartAndMeetWithoutAStep) {
     constexpr int apart = 6400, together = 12800, faded = together + 64, end = 19200;
     EffectPlayer player(ringModType);
@@ -193,7 +194,7 @@ TEST(Scales, MoveAnOffsetToTheNearestDegree) {
     struct Case { int scale; double offset, snapped; };
     constexpr Case cases[] = {
         { 0, 3.3, 3.3 },    { 37, 3.5, 4.0 },   { 37, -0.5, 0.0 },  { 38, 3.3, 3.3 },
-        { 1, 18.0, 12.0 },  { 1, 18.1, 24.0 },  { 1, -12.0, -12.0 },  // octaves; halfway stays below
+        { 1, 18.0, 12.0 },  { 1, 18.1, 24.0 },  { 1, -12.0, -12.0 },  // octaves; halfway snaps down
         { 21, 1.0, 0.0 },   { 21, 3.1, 4.0 },   { 21, 11.5, 11.0 }, { 21, 23.7, 24.0 },  // major
         { 36, 8.4, 8.0 },   { 36, 9.6, 11.0 },
     };

@@ -1,5 +1,5 @@
-// Plays whole sounds through one effect, whose controls have names and stand at their initial values until a test moves
-// them.
+// Plays whole sounds through one effect. Its controls are found by name, and keep their initial values until a test
+// moves them.
 #pragma once
 
 #include "engine/effects/effect_types.h"
@@ -26,7 +26,7 @@ struct Stereo {
     int size() const { return static_cast<int>(left.size()); }
 };
 
-/// The largest difference between neighbouring samples: what a click sticks out of.
+/// The largest difference between neighbouring samples. A click makes it larger.
 inline float largestStep(std::span<const float> samples) {
     float largest = 0.0f;
     for (size_t i = 1; i < samples.size(); ++i) largest = std::max(largest, std::abs(samples[i] - samples[i - 1]));
@@ -79,7 +79,7 @@ public:
     const EffectType& row;
     const std::unique_ptr<EffectObject> effect;
     const Stereo* mainInput = nullptr;         // the plug-in's own input; without one, it is what the effect gets
-    std::vector<float>* mainOutput = nullptr;  // takes the left side of that input, as the effect hands it on
+    std::vector<float>* mainOutput = nullptr;  // gets the left side of that input, as the effect passes it on
     double startSeconds = 0.0;
     std::vector<SG*> sources;  // the generator that feeds each control, if any does
 

@@ -14,7 +14,7 @@ constexpr int volumeType = 6;
 
 class Recorder : public testing::Test {
 protected:
-    void SetUp() override { desktop.deleteRecursively(); }  // the recorder makes a missing one
+    void SetUp() override { desktop.deleteRecursively(); }  // the recorder creates it
 
     static std::unique_ptr<EffectPlayer> armedPlayer(double rate, double startSeconds) {
         auto player = std::make_unique<EffectPlayer>(volumeType, rate);
@@ -22,7 +22,7 @@ protected:
         player->startSeconds = startSeconds;
         return player;
     }
-    /// Records the sound, and gives the take a slice to set off.
+    /// Records the sound, and plays on until the take has been handed over.
     static void record(EffectPlayer& player, const Stereo& sound) {
         player.set("Export", 1.0f);
         player.play(sound);
@@ -76,12 +76,12 @@ TEST_F(Recorder, WritesEachTakeInTimeWithItsBar) {
     }
 }
 
-// A player who drops the foot switch for a moment, and closes the project while it is down.
+// A player lets go of the foot switch for a moment, and closes the project while it is down again.
 TEST_F(Recorder, LosesNothingBetweenTwoTakesNorAtTheEnd) {
     constexpr int closes = 50 * maxSliceSamples, reopens = closes + maxSliceSamples, ends = 2 * closes;
     std::vector<float> ramp(ends);
     for (int i = 0; i < ends; ++i) ramp[static_cast<size_t>(i)] = static_cast<float>(i + 1) / ends;
-    // The second take's memory comes from another thread, which a busy machine may keep waiting.
+    // Another thread allocates the second take's memory, and may be late on a busy machine.
     for (int patienceMs = 1;; patienceMs *= 4) {
         desktop.deleteRecursively();
         auto player = armedPlayer(48000.0, 0.0);
@@ -104,7 +104,7 @@ TEST_F(Recorder, LosesNothingBetweenTwoTakesNorAtTheEnd) {
 }
 
 #ifndef _WIN32
-// The disk is full, or its folder locked. The next takes begin all the same, and nobody has to press anything again.
+// The disk is full, or its folder locked. The next takes are recorded all the same, and saved later.
 TEST_F(Recorder, KeepsTakesUntilTheyCanBeSaved) {
     while (takeNotice()) {
     }
@@ -123,7 +123,7 @@ TEST_F(Recorder, KeepsTakesUntilTheyCanBeSaved) {
         ASSERT_TRUE(notice);
         EXPECT_TRUE(notice->text.contains("waits in memory")) << notice->text;
     }
-    const auto countFiles = [this] {  // names are taken before there is anything in them
+    const auto countFiles = [this] {  // empty files are created first, to reserve their names
         const auto files = desktop.findChildFiles(juce::File::findFiles, false, "*.wav");
         return std::ranges::count_if(files, [](const juce::File& file) { return file.getSize() > 0; });
     };
@@ -168,7 +168,7 @@ TEST_F(Recorder, ANewSampleRateEndsTheTake) {
     auto player = armedPlayer(48000.0, 0.0);
     player->set("Export", 1.0f);
     player->play(Stereo(std::vector<float>(6400, 0.25f)));
-    player->effect->set_Samplerate(48000.0);  // hosts prepare again whenever they like
+    player->effect->set_Samplerate(48000.0);  // hosts may do this again at any time
     player->play(Stereo(std::vector<float>(6400, 0.25f)));
     player->effect->set_Samplerate(96000.0);
     player.reset();

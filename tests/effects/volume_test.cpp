@@ -86,7 +86,7 @@ TEST(Volume, TellsTheTransportWhatToDoEvenWhileItIsOff) {
     EXPECT_EQ(player.syncOffset, 0.7f);
 }
 
-// 4413 samples are 100 ms at 44.1 kHz, on top of the three that stand for no delay.
+// 4413 samples: 100 ms at 44.1 kHz, on top of the shortest delay of three, which counts as none.
 TEST(Volume, DelayGlidesLikeATapeAndEndsOnAWholeSample) {
     constexpr double rate = 44100.0;
     EffectPlayer player(volumeType, rate);
@@ -97,7 +97,7 @@ TEST(Volume, DelayGlidesLikeATapeAndEndsOnAWholeSample) {
     });
     EXPECT_EQ(output.left[600], input.left[600]);
     for (size_t i : { size_t(50000), size_t(59999) }) EXPECT_EQ(output.left[i], input.left[i - 4413]);
-    // The delay grows by a tenth of a sample each sample, so the tone sinks to 900 Hz, and nothing else comes along.
+    // The delay grows by a tenth of a sample each sample, so the tone drops to 900 Hz, and no other may appear.
     const std::span<const float> gliding(output.left.data() + 5000, 32768);
     EXPECT_NEAR(levelDb(gliding, 900.0, rate), 0.0, 0.1);
     EXPECT_LT(levelDb(gliding, 5310.0, rate), -70.0);  // a sawtooth in the position would add 4410 Hz
