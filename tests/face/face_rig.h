@@ -1,4 +1,4 @@
-// The face of the real instrument without a window: it draws into images and takes hand-made mouse events.
+// The face of the real instrument without a window: it draws into images and takes simulated mouse events.
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
@@ -13,7 +13,7 @@
 
 namespace tovex::test {
 
-/// Answers every question at once, as the test has prepared it.
+/// Answers every question at once, as the test has prepared.
 struct PreparedAnswers : UserPrompts {
     void inform(juce::Component&, juce::String, juce::String text) override { told.push_back(text.toStdString()); }
     void confirm(juce::Component&, juce::String title, juce::String, std::function<void(bool)> answer) override {
@@ -38,7 +38,7 @@ struct PreparedAnswers : UserPrompts {
     std::function<void()> beforeMenuAnswer;
 };
 
-/// The host's side: it hears every touch of a control.
+/// The host's side: notes every gesture and value of a control.
 class HostEars : private juce::AudioProcessorParameter::Listener {
 public:
     explicit HostEars(const HostParamList& controls) {
@@ -78,7 +78,7 @@ private:
     Processor processor;
 };
 
-/// Where and how a control is pressed: places are fractions of its own.
+/// Where and how a control is pressed: x and y are fractions of its size.
 struct Press {
     float x = 0.5f, y = 0.5f;
     int keys = juce::ModifierKeys::leftButtonModifier;
@@ -97,7 +97,7 @@ struct FaceRig {
         open(width);
     }
 
-    /// A new view. One that is still there closes, whatever the hand holds.
+    /// Opens a new view. The old one closes first, even in the middle of a drag.
     void open(int width = 1056) {
         view = nullptr;
         view = std::make_unique<KELO_OPENGL_FINAL_FX>(context);
@@ -131,7 +131,7 @@ struct FaceRig {
         return *view->elements()[static_cast<std::size_t>(find(caption))];
     }
 
-    // --- The hand
+    // --- The mouse
     juce::MouseEvent event(Press press, juce::Point<float> moved = {}) const {
         const auto now = juce::Time::getCurrentTime();
         return { juce::Desktop::getInstance().getMainMouseSource(),
@@ -178,7 +178,7 @@ struct FaceRig {
     juce::Point<float> at, way;
     Press held;
 
-    /// Picture elements, not logical pixels.
+    /// In physical pixels, `density` of them for each logical one.
     juce::Image picture(float density = 1.0f) {
         return view->createComponentSnapshot(view->getLocalBounds(), true, density);
     }

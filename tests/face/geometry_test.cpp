@@ -21,7 +21,7 @@ TEST(Buttons, StandInTheOrderOfTheirChoices) {
     };
     const auto all = buttons();
     ASSERT_EQ(all.size(), 5u);
-    // The single one is centred below a grid of 2 x 2, which counts from its lower left.
+    // The single button is centred below a grid of 2 x 2, which is counted from the lower left.
     EXPECT_EQ(all[0], juce::Rectangle<int>(150, 160, 100, 40));
     EXPECT_EQ(all[1], juce::Rectangle<int>(100, 120, 100, 40));
     EXPECT_EQ(all[2], juce::Rectangle<int>(200, 120, 100, 40));
@@ -55,7 +55,7 @@ TEST(Window, IsAsHighAsItsRangeAtThePlaceOfItsOffset) {
     }
 }
 
-/// Each control of the real face by a place on it, as a hand finds it.
+/// Each control of the real face is found by a place on it.
 TEST(Target, IsWhatTheHandSees) {
     test::FaceRig rig;
     Model model;

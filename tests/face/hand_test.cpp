@@ -16,9 +16,9 @@ constexpr int right = juce::ModifierKeys::rightButtonModifier, shift = juce::Mod
 constexpr int left = juce::ModifierKeys::leftButtonModifier;
 
 struct Hand : testing::Test {
-    /// What the host has heard since the last time.
+    /// What the host has received since the last call.
     std::string heard() { return std::exchange(rig.host->heard, {}); }
-    /// What can be taken back since the last time, such as "Talk 0.55": control and value before the movement.
+    /// The steps for UNDO since the last call, such as "Talk 0.55": control and value before the movement.
     std::vector<std::string> undoSteps() {
         std::vector<CommandRecord> commands;
         rig.view->fill_all_posts(commands);
@@ -47,7 +47,7 @@ TEST_F(Hand, OneMovementIsOneGestureAndOneUndoStep) {
 
     rig.click("DRIVE");
     rig.press("MIX");
-    rig.drag(0.0f, -50.0f);  // it stands at its end already
+    rig.drag(0.0f, -50.0f);  // it is at its end already
     rig.release();
     rig.doubleClick("MIX");
     EXPECT_EQ(heard(), "");
@@ -59,13 +59,13 @@ TEST_F(Hand, OneMovementIsOneGestureAndOneUndoStep) {
 
     for (int notch = 0; notch < 3; ++notch) rig.wheel("DRIVE", 0.2f);
     EXPECT_EQ(heard(), "Drive( 0.08 0.15 0.23 ");
-    rig.press("MIX");  // something else begins: the turn has ended
+    rig.press("MIX");  // another press ends the movement by the wheel
     EXPECT_EQ(heard(), ") ");
     EXPECT_THAT(undoSteps(), ElementsAre("Drive 0.00"));
 }
 
 TEST_F(Hand, TouchesAKnobAgainRightAfterADrag) {
-    const auto touchAgain = [&] {  // as JUCE sends it: it counts both presses
+    const auto touchAgain = [&] {  // as JUCE sends it, which counts the press of the drag, too
         rig.press("DRIVE");
         rig.release();
         rig.view->mouseDoubleClick(rig.event({ .clicks = 2 }));
@@ -129,7 +129,7 @@ TEST_F(Hand, TheBarMovesBothOfItsControls) {
     EXPECT_EQ(std::count(both.begin(), both.end(), '('), 2) << both;
     EXPECT_EQ(std::count(both.begin(), both.end(), ')'), 2) << both;
     EXPECT_EQ(undoSteps().size(), 2u);
-    constexpr float widest = 0.65f;  // what TALK opens at its end
+    constexpr float widest = 0.65f;  // the curve's range with TALK at its end
     EXPECT_NEAR(position("TALK"), widest - 1.7f * (60.0f / 181.0f - 0.1f), 0.01f);
 }
 
@@ -140,7 +140,7 @@ TEST_F(Hand, TouchingASleeperWakesWhatItNeeds) {
     EXPECT_EQ(heard(), "Pitch( 1.00 ) Melody( 0.46 ) ");
     EXPECT_THAT(undoSteps(), ElementsAre("Pitch 0.00", "Melody 0.75"));
 
-    rig.click("MODE", { .x = 0.25f, .y = 0.6f });  // R, its lit key: it wakes the ring, and that is all
+    rig.click("MODE", { .x = 0.25f, .y = 0.6f });  // R, its lit key: it wakes RING and does nothing else
     EXPECT_EQ(heard(), "Ring( 1.00 ) ");
     rig.click("RING");
     EXPECT_EQ(heard(), "Ring( 0.00 ) ") << "a switch doesn't spring back";
@@ -211,14 +211,14 @@ TEST_F(Hand, MenusAnswerToWhatIsStillThere) {
     EXPECT_EQ(commands.back()->code, command::StartWithShape::code);
 
     rig.prompts.menuItem = 3;
-    rig.prompts.beforeMenuAnswer = [&] { rig.view->update_HIDE_SHOW_FFX(); };  // a preset comes while it is open
+    rig.prompts.beforeMenuAnswer = [&] { rig.view->update_HIDE_SHOW_FFX(); };  // a preset loads while it is open
     rig.click("VOICE", { .keys = right });
     commands.clear();
     rig.view->fill_all_posts(commands);
     EXPECT_THAT(commands, IsEmpty());
 }
 
-// Whatever the hand does while lists, presets and modes come and go: each gesture that begins also ends.
+// Whatever the mouse does while lists, presets and modes change, each gesture that begins also ends.
 TEST_F(Hand, LeavesNoGestureOpen) {
     std::mt19937 dice(11);
     const auto roll = [&](int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); };

@@ -46,11 +46,11 @@ TEST_F(Face, ControlsSleepUntilTheirSwitchWakesThem) {
 TEST_F(Face, WhatTheHandSetsStandsUntilTheEngineHasHeardOfIt) {
     const int talk = find("TALK");
     model.setByHand(talk, 0.9f, 0.0);
-    report("TALK", 0.2f, 10.0);  // older than the hand
+    report("TALK", 0.2f, 10.0);  // older than the movement by hand
     EXPECT_EQ(value("TALK"), 0.9f);
     EXPECT_FLOAT_EQ(model.spanOf(find("VOICE")).range, 0.6375f) << "the last quarter of TALK leaves VOWEL its room";
     report("TALK", 0.9f, 20.0);
-    report("TALK", 0.4f, 30.0);  // a preset, after the hand's value has arrived
+    report("TALK", 0.4f, 30.0);  // from a preset, after the value set by hand has arrived
     EXPECT_EQ(value("TALK"), 0.4f);
 
     model.setByHand(talk, 0.7f, 100.0);

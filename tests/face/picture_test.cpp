@@ -14,7 +14,7 @@ int differences(const juce::Image& a, const juce::Image& b) {
     return count;
 }
 
-// Only what has changed is drawn anew. A line that is left behind or drawn twice would stay until the next preset.
+// Only what has changed is drawn again. A line that is left behind or drawn twice would stay until the next preset.
 TEST(StandingPicture, EqualsOneDrawnFromNothing) {
     test::FaceRig rig;
     std::mt19937 dice(7);
@@ -68,7 +68,7 @@ TEST(StandingPicture, EqualsOneDrawnFromNothing) {
     }
 }
 
-/// Hears which part of a component has to be drawn again.
+/// Collects the area of a component that has to be drawn again.
 struct Watcher : juce::CachedComponentImage {
     explicit Watcher(juce::Rectangle<int>& area) : stale(area) {}
     void paint(juce::Graphics&) override {}

@@ -1,4 +1,4 @@
-// Whether the face can be read: colours, and where its words stand.
+// Whether the face can be read: its colours, and the places of its words.
 #include "gui/face/colours.h"
 #include "gui/face/painting.h"
 #include "tests/face/face_rig.h"
@@ -10,7 +10,7 @@
 namespace tovex::face {
 namespace {
 
-/// As screens and the accessibility guidelines count it: 1 = the same, 21 = black on white.
+/// The contrast ratio of the accessibility guidelines: 1 = the same colour, 21 = black on white.
 float contrast(juce::Colour a, juce::Colour b) {
     const auto light = [](juce::Colour colour) {
         const auto part = [](float value) {
@@ -73,7 +73,7 @@ TEST(Words, HaveEnoughContrastInEveryTheme) {
     EXPECT_GE(contrast(juce::Colours::black, colourOf(rig.element("PITCH"), Paint::light)), 4.5f);
 }
 
-// What stands always: captions, and the values of RATE and NOTE. Others come and go above their knobs.
+// Words that are always shown: captions, and the values of RATE and NOTE. Others appear above their knobs at times.
 TEST(Words, CoverNoOtherWordAndNoKnob) {
     test::FaceRig rig;
     Model model;

@@ -86,7 +86,7 @@ TEST(Wheel, TurnsFromWhereTheControlStands) {
     EXPECT_EQ(wheelMove(0.5f, 5, notch, rest), 0.75f);
     EXPECT_EQ(wheelMove(1.0f, 5, notch, rest), 1.0f);
 
-    float value = 0.5f;  // a trackpad sends many small pieces
+    float value = 0.5f;  // a trackpad sends many small movements
     for (int i = 0; i < 10; ++i) value = wheelMove(value, 5, { .deltaY = 0.03f, .isSmooth = true }, rest);
     EXPECT_EQ(value, 1.0f);
 }
