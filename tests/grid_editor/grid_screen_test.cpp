@@ -196,7 +196,7 @@ TEST_F(GridEditor, RowsOfThePanelStepBackAndToOtherHives) {
         { 1, { 190, 20 }, left, { "1072" } },       //
         { 1, { 190, 390 }, left, { "1073 1" } },    // the die of its own row
         { 1, { 190, 390 }, right, { "1073 -1" } },  //
-        { 1, { 190, 190 }, left, {} },              // that of a finished one
+        { 1, { 190, 190 }, left, {} },              // the die of a finished row
         { 1, { 60, 300 }, left, { "1067 1 " + std::to_string(grid::codeOf(2, 0)) } },
     };
     for (const Case& c : cases) {
@@ -207,7 +207,7 @@ TEST_F(GridEditor, RowsOfThePanelStepBackAndToOtherHives) {
 
 TEST(GridRecorder, CountsWhatStandsThereAndStartsNewFiles) {
     const juce::File folder = test::temporaryHome.folder.getChildFile("training");
-    folder.deleteRecursively();  // of a run before this one
+    folder.deleteRecursively();  // left by an earlier run
     ASSERT_TRUE(folder.createDirectory());
     const auto file = [&](int number) {
         return folder.getChildFile("0 TRAINING 0000" + juce::String(number) + ".txt");

@@ -1,4 +1,4 @@
-// What panels of the window do together with the engine.
+// How the window's panels work together with the engine.
 
 #include "tests/plugin/main_panel_rig.h"
 
@@ -12,12 +12,12 @@ struct MorphRow : MainPanelTest {
         main->setSize(1000, 400);
         main->COMMAND_execute_GUI_POST(reports);
     }
-    /// At a distance from LOCK, and then all that follows from it.
+    /// Clicks this many pixels to the right of LOCK, and waits for all that follows.
     void click(int pixels) {
         KELO_GUI_PRESET& strip = main->presetPanel;
         const int lock = strip.getWidth() - 4 * strip.getHeight();
         strip.mouseDown(test::mouseAt(strip, juce::Point(lock + pixels, strip.getHeight() / 2).toFloat()));
-        for (int round = 0; round < 3; ++round) {  // an answer to a question comes with a message of its own
+        for (int round = 0; round < 3; ++round) {  // the answer to a question is a message of its own
             test::pumpMessages();
             std::vector<CommandRecord> commands;
             main->fill_all_posts(commands);

@@ -17,7 +17,7 @@ juce::int64 nowMs() {
     return juce::Time::currentTimeMillis();
 }
 
-/// Shows neither half of the plug-in the other one's object.
+/// Connects the two halves of the plug-in without showing either one the other's object.
 class Wire : public HostObject<Vst::IConnectionPoint> {
 public:
     explicit Wire(Vst::IConnectionPoint* end) : receiver(end) {}
@@ -287,7 +287,7 @@ void Track::makeView() {
 
 void Track::attach(int top) {
     frame = std::make_unique<Frame>(loop, top);
-    if (size().getWidth() > 0) frame->resize(size());  // a view that was detached has none
+    if (size().getWidth() > 0) frame->resize(size());  // a view that was detached has no size
     view->setFrame(frame.get());
     view->attached(reinterpret_cast<void*>(frame->window), kPlatformTypeX11EmbedWindowID);
 }

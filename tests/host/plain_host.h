@@ -1,9 +1,9 @@
-// A host that uses nothing but the VST3 interfaces and X11: it polls what the plug-in has registered, owns the windows,
-// and notes what reaches it.
+// A host that uses nothing but the VST3 interfaces and X11: it serves the plug-in's events and timers, owns the
+// windows, and notes the calls that it gets.
 #pragma once
 
 #include <public.sdk/source/vst/hosting/hostclasses.h>
-// After the host's classes, since it takes their macros away.
+// After the host's classes, since it undefines their macros.
 #define JUCE_VST3HEADERS_INCLUDE_HEADERS_ONLY 1
 #include <juce_core/juce_core.h>
 
@@ -26,7 +26,7 @@ namespace tovex::test {
 
 using namespace Steinberg;
 
-/// Part of the host, which nobody's reference keeps. Only the thread of the host's windows may call it.
+/// Part of the host, which lives on whether it is referenced or not. Only the thread of the host's windows may call it.
 template <typename Interface>
 class HostObject : public Interface {
 public:
@@ -66,7 +66,7 @@ public:
     tresult PLUGIN_API unregisterTimer(Linux::ITimerHandler* handler) override;
 
     Display* const display;                   // null without a screen
-    static std::vector<std::string> xErrors;  // each one would end most hosts
+    static std::vector<std::string> xErrors;  // each one would terminate most hosts
 
 private:
     void serve();
@@ -102,7 +102,7 @@ public:
     const Window window;
 };
 
-/// What the plug-in says of its controls.
+/// What the plug-in reports about its controls.
 class Controls : public HostObject<Vst::IComponentHandler> {
 public:
     tresult PLUGIN_API beginEdit(Vst::ParamID id) override;
@@ -136,9 +136,9 @@ public:
     ~Track();
 
     void makeView();           // perhaps long before there is a window
-    void attach(int top = 0);  // the place of the host's window
+    void attach(int top = 0);  // the upper edge of the host's window
     void detach();
-    /// As far as the view agrees.
+    /// As far as the view allows.
     void resize(int width, int height);
     void setScale(float factor);
     ViewRect size() const;

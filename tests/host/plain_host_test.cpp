@@ -19,7 +19,8 @@ protected:
     static void SetUpTestSuite() {
         setenv("HOME", home.getFullPathName().toRawUTF8(), 1);
         presets.getChildFile(".installed").create();  // INIT is enough here
-        // A screen for tests alone starts anew when its last program leaves, and has no window manager with its names.
+        // A screen that only tests use is reset when its last program disconnects, and no window manager has registered
+        // these names there.
         if (Display* const screen = XOpenDisplay(nullptr); screen != nullptr)
             for (const char* name :
                  { "WM_PROTOCOLS", "WM_TAKE_FOCUS", "WM_DELETE_WINDOW", "WM_STATE", "_NET_WM_PING", "_NET_WM_PID",
@@ -95,7 +96,7 @@ struct Mouse {
         XSendEvent(loop.display, target, 0, 0, &event);
         XFlush(loop.display);
     }
-    /// The knob in the middle of the face, which stays in the hand.
+    /// Drags the knob in the middle of the face, and doesn't release it.
     bool drag() const {
         send(ButtonPress, 0.6f, 0.77f, 0);
         for (const float y : { 0.75f, 0.72f, 0.7f }) {
@@ -111,7 +112,7 @@ TEST_F(PlainHost, ADragEndsWithItsWindow) {
     Track track(file, loop);
     track.makeView();
     const Mouse mouse{ loop, track };
-    for (int round = 0; round < 2; ++round) {  // what is left of the first one must not disturb the second
+    for (int round = 0; round < 2; ++round) {  // nothing left over from the first round may disturb the second
         track.attach();
         EXPECT_TRUE(loop.runUntil([&] { return isPainted(track); }));
         EXPECT_TRUE(mouse.drag());
