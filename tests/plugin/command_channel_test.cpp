@@ -1,4 +1,4 @@
-// The way between window and engine: what arrives, what is dropped under load, and what a window hears.
+// The channel between window and engine: what arrives, what is dropped under load, and which reports a window gets.
 
 #include "plugin/command_channel.h"
 #include "engine/chain/messages/panel_messages.h"

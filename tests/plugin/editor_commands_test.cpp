@@ -1,4 +1,4 @@
-// Opening, closing and settings of the shape editor; knobs that go back; and what windows hear when they come and go.
+// Opening, closing and settings of the shape editor, UNDO of knobs, and the reports that a newly opened window gets.
 
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/grid_messages.h"
@@ -283,7 +283,7 @@ TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoNews) {
     for (int i = 0; i < 2000; ++i) ASSERT_TRUE(send(*plugin, command::RequestValueText{ 9 }));
     auto sound = steadyTone(samples / 48000.0);
     juce::MidiBuffer midi;
-    for (int i = 0; i < 3000; ++i) plugin->processBlock(sound, midi);  // four seconds of sound: forty levels
+    for (int i = 0; i < 3000; ++i) plugin->processBlock(sound, midi);  // four seconds of sound: forty reports of levels
     plugin->savePreset({ .file = presetFolder().getChildFile("Late.txt") });
     hear();
     EXPECT_GE(heard<report::ValueText>().size(), 2000u);

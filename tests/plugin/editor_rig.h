@@ -1,4 +1,4 @@
-// A window without a window: it sends commands, lends memory, and reads reports.
+// Acts as the window without opening one: it sends commands, lends memory, and reads reports.
 #pragma once
 
 #include "engine/chain/messages/shape_messages.h"
@@ -15,10 +15,10 @@ protected:
         plugin = std::make_unique<KELOAudioProcessor>();
         plugin->prepareToPlay(48000.0, samples);
         plugin->editor_alive = true;
-        hear();  // what a new window is greeted with
+        hear();  // the first reports of a new window
     }
     void TearDown() override {
-        reports.clear();  // which are the plug-in's
+        reports.clear();  // whose memory belongs to the plug-in
         plugin.reset();
         PluginTest::TearDown();
     }
@@ -29,7 +29,7 @@ protected:
         (void)(send(*plugin, std::forward<Commands>(commands)) & ... & true);
         hear();
     }
-    /// The answer to this one comes when everything before it is done.
+    /// Plays until a last command has been answered, and so everything before it is done.
     void hear() {
         ASSERT_TRUE(send(*plugin, command::RefuseShape{}));
         const auto isAnswered = [&] {
@@ -42,7 +42,7 @@ protected:
             if (i > 10) juce::Thread::sleep(1);
         }
         EXPECT_TRUE(isAnswered());
-        play();  // what came along with the answer
+        play();  // for what was sent along with the answer
     }
     void play(int blocks = 1) {
         for (int i = 0; i < blocks; ++i) {
@@ -62,7 +62,7 @@ protected:
             if (const auto* const report = record->as<Report>()) found.push_back(*report);
         return found;
     }
-    /// The object that came with the last report of this kind.
+    /// The object that the last report of this kind carries.
     template <typename Report, typename Object>
     const Object* sentWith() const {
         const Object* object = nullptr;

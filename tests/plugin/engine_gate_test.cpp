@@ -13,7 +13,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// `value` stands for the engine. Two threads inside at once lose counts, and are a race under the thread sanitizer.
+// `value` takes the place of the engine. Two threads inside at once lose counts, and the thread sanitizer finds a race.
 TEST(EngineGate, LetsOneThreadInAtATime) {
     EngineGate gate;
     std::int64_t value = 0, counted = 0;

@@ -1,4 +1,4 @@
-// The grid editor at work on a playing instrument: whatever happens meanwhile, the player's own shapes stay.
+// The grid editor at work on a playing instrument: whatever happens meanwhile, the player's own shapes are kept.
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/preferences.h"
@@ -137,7 +137,7 @@ TEST_F(GridSessions, LoseAMadeShapeToItsTile) {
     tell(command::DeleteShape{ .generator = gate, .shape = 0, .storesUndo = true });
     EXPECT_EQ(shapes().size(), 1u);
     EXPECT_TRUE(isWorking());
-    // Whatever changes the whole list finds it as the editor would leave it.
+    // A command that changes the whole list gets it as it is when the editor has closed.
     tell(command::ReverseShapes{ gate });
     EXPECT_FALSE(isWorking());
     tell(command::UndoShapes{ gate }, command::UndoShapes{ gate });
@@ -213,7 +213,7 @@ TEST_F(GridSessions, MarkTheSongAsChangedOnlyWhenItIs) {
         void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails& details) override {
             changes += details.nonParameterStateChanged ? 1 : 0;
         }
-        /// The plug-in's timer tells it, twenty times a second.
+        /// The plug-in's timer notifies the host, twenty times a second.
         bool hears() {
             const auto end = juce::Time::getMillisecondCounter() + 300;
             test::pumpUntil([&] { return changes > 0 || juce::Time::getMillisecondCounter() > end; });
@@ -344,7 +344,7 @@ TEST_F(ShapeHistories, LeadBackAndForthWhateverHappensBetween) {
 
         struct List {
             Noted noted;
-            int rateFrom = 0, rateTo = 0;  // as the session before it has moved it
+            int rateFrom = 0, rateTo = 0;  // as changed by the session that led here
         };
         std::vector<List> lists{ { note() } };
         std::size_t present = 0;
@@ -386,7 +386,7 @@ TEST_F(ShapeHistories, LeadBackAndForthWhateverHappensBetween) {
                         ASSERT_EQ(rate(), rateBefore) << way;
                     }
                     if (cells == 0) break;
-                    if (cancels) step(true);  // the rest is the same, and UNDO leads back again
+                    if (cancels) step(true);  // REDO leads to what was cancelled, and from there on all is the same
                     wantedRate = adapted;
                     follow(rateBefore);
                     break;
@@ -449,7 +449,7 @@ bool holds(const Shapes& list, const Shapes& wanted) {
 }
 
 /// Every command of the grid editor at random, mixed with projects, a host that moves controls, and everything that can
-/// end the work. A repeated and shuffled run takes another way each time.
+/// end the work. A repeated and shuffled run takes a different path each time.
 TEST_F(GridSessions, NeverLoseOwnShapesOnARandomWalk) {
     const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
     std::minstd_rand random(static_cast<unsigned>(seed) + 1);
@@ -487,7 +487,7 @@ TEST_F(GridSessions, NeverLoseOwnShapesOnARandomWalk) {
                 isLoaded = true;
                 break;
             case 6:
-                if (!wasWorking) tell(command::UndoShapes{ gate });  // else it may undo what came before the work
+                if (!wasWorking) tell(command::UndoShapes{ gate });  // or it may undo something older
                 break;
             case 7: {
                 juce::MemoryBlock saved = stateOf(*plugin);

@@ -1,4 +1,4 @@
-// What the instrument promises to the ear, measured through the whole plug-in.
+// What the instrument promises its listeners, measured through the whole plug-in.
 
 #include "engine/dsp/toolbox/numeric.h"
 #include "resources/embedded.h"
@@ -57,8 +57,8 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
         TestSound sound;
         double quietestLu, loudestLu;
     };
-    // Against the dry sound. Voices have their strength where the vowels put theirs. A ring of 8 Hz can miss the beat
-    // for a bar.
+    // Relative to the dry sound. Voices are strong at the same frequencies as the vowels. RING at 8 Hz can miss the
+    // beat for a bar.
     constexpr Source sources[] = { { TestSound::drums, -8.0, 3.0 },
                                    { TestSound::pad, -7.0, 3.0 },
                                    { TestSound::voice, -7.0, 6.0 },
@@ -95,7 +95,7 @@ TEST_F(Listening, EveryKnobIsHeardByItselfAndNeverHurts) {
     for (const auto& [knob, change] : changes) EXPECT_GT(change, 1.5) << knob;
 }
 
-// Whoever adds the plug-in and presses play is moved from the first bar on, whatever plays.
+// A player who adds the plug-in and presses play hears movement from the first bar on, whatever the track.
 TEST_F(Listening, TheFirstSoundMovesEverything) {
     for (const TestSound source : { TestSound::drums, TestSound::pad, TestSound::voice, TestSound::flute }) {
         const auto input = makeTestSound(source, 2.5, rate);
@@ -103,8 +103,8 @@ TEST_F(Listening, TheFirstSoundMovesEverything) {
     }
 }
 
-// At full TALK a vowel is heard without being told: its first two formants are those of a mouth, and it rises as far
-// above its valleys as a spoken one.
+// At full TALK listeners recognise the vowel: its first two formants are those of a mouth, and they rise as far above
+// the valleys as in speech.
 TEST_F(Listening, TheMouthSaysVowels) {
     constexpr int order = 13, size = 1 << order;
     juce::AudioBuffer<float> noise(2, 6 * static_cast<int>(rate));
@@ -145,7 +145,7 @@ TEST_F(Listening, TheMouthSaysVowels) {
         };
         const auto wet =
             spectrumOf(play(noise, { { "Pulse", 0.0f }, { "Talk", 1.0f }, { "Vowel", place } }, holdVowel));
-        const auto gainAt = [&](double hz) {  // over a band of 50 Hz: noise is rough
+        const auto gainAt = [&](double hz) {  // over a band of 50 Hz, since the spectrum of noise is uneven
             const auto middle = static_cast<std::size_t>(hz * size / rate);
             double out = 0.0, in = 0.0;
             for (std::size_t bin = middle - 4; bin <= middle + 4; ++bin) out += wet[bin], in += dry[bin];
@@ -228,7 +228,7 @@ TEST_F(Listening, TheMelodyIsInTuneAndInTime) {
     }
 }
 
-// The fourth difference is deaf to a low tone (-120 dB) and hears a step in it at three times its height.
+// The fourth difference suppresses a low tone (-120 dB) and shows a step in it at three times its height.
 TEST_F(Listening, NoSwitchAndNoJumpClicks) {
     struct Case {
         std::vector<Turn> before;

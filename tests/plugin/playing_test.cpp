@@ -35,7 +35,7 @@ TEST_F(Playing, SurvivesWhateverAHostDoes) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
     settings.blockSizes = { 1, 64, 8192, 0, 63, 500, 65, 3 };
-    settings.announcedBlockSize = 64;  // hosts send more than they said
+    settings.announcedBlockSize = 64;  // some hosts send more than they announced
     settings.transport = { { 0.3, TransportMove::stop },
                            { 0.5, TransportMove::play },
                            { 0.7, TransportMove::jump, 700.0 },
@@ -52,7 +52,7 @@ TEST_F(Playing, SurvivesWhateverAHostDoes) {
         settings.sampleRate = rate;
         EXPECT_TRUE(isFinite(render(plugin, makeTestSound(TestSound::voice, 2.2, rate), settings).sound)) << rate;
     }
-    // What broken neighbours send: one such sample must neither silence the plug-in nor ring on in it.
+    // From a faulty plug-in in front of this one. Such a sample must neither silence the plug-in nor ring on in it.
     for (const float bad : { NAN, INFINITY, 1e38f }) {
         auto poison = steadyTone(0.5);
         poison.setSample(0, 1000, bad);
@@ -126,8 +126,8 @@ TEST_F(Playing, IsTransparentWhenNothingIsTurnedUp) {
     }
 }
 
-// "With Host": the effects sleep while the song stands. Neither the way there nor the way back may click, and in
-// between the input passes. A click has more treble than anything that these settings do to a low tone.
+// "With Host": the effects sleep while the song is stopped. Neither stop nor start may click, and in between the input
+// passes unchanged. A click has more treble than anything that these settings do to a low tone.
 TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
     struct Case {
         const char* name;
@@ -161,7 +161,7 @@ TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
     }
 }
 
-// However long the host has stood before.
+// However long the host was stopped before.
 TEST_F(Playing, TwoBouncesFromOnePlaceSoundTheSame) {
     const auto song = makeTestSound(TestSound::pad, 1.0, 48000.0);
     const auto bounce = [&](const juce::File& preset, int standing, bool hearsSongBefore) {
@@ -236,8 +236,8 @@ TEST_F(Playing, NotesLeaveTheHostAloneWhereThePlayerWantsIt) {
     }
 }
 
-// Somebody saves the project while a block comes: the input passes, and what the
-// hands played then arrives with the next one.
+// If a block arrives while the project is being saved, the input passes unchanged, and the MIDI of that block is used
+// with the next one.
 TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
     KELOAudioProcessor plugin;
     plugin.prepareToPlay(48000.0, 64);
@@ -281,7 +281,7 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
         { juce::MidiMessage::noteOn(2, 60, 0.5f), true, "=C3 Engine" },
         { juce::MidiMessage::programChange(2, 7), true, "=7 Rain" },
         { juce::MidiMessage::noteOn(2, static_cast<juce::uint8>(60), static_cast<juce::uint8>(0)), true,
-          "INIT" },  // a key let go
+          "INIT" },  // a key released
         { juce::MidiMessage::noteOn(1, 60, 0.5f), true, "INIT" },
         { juce::MidiMessage::noteOn(2, 60, 0.5f), false, "INIT" },
     };
@@ -295,7 +295,7 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     }
 }
 
-// Files take their time, above all while a preset is being saved. What was chosen last must stay.
+// Reading a file takes time, above all while a preset is being saved. The preset that was chosen last must win.
 TEST_F(Playing, TheLastChosenPresetStays) {
     { const KELOAudioProcessor firstStart; }
     const auto copy = [&](const char* from, const char* to) {
@@ -323,12 +323,12 @@ TEST_F(Playing, TheLastChosenPresetStays) {
         play({ 60, 62 });
         if (mouseIsLast) choosePreset(plugin, picked);
         play({});
-        plugin.setNonRealtime(true);  // a bounce waits for what MIDI has called
+        plugin.setNonRealtime(true);  // a bounce waits for the preset that MIDI has chosen
         play({});
 
         const auto last = mouseIsLast ? picked : presetFolder().getChildFile("Bass Growl.txt");
         reference.readPreset(last)->applyTo(reference.fx_chain);
-        stateOf(plugin);  // and a project for what the mouse has chosen
+        stateOf(plugin);  // and saving a project for the one that the mouse has chosen
         for (const char* name : { "Pulse", "Talk", "Drive", "Rate", "Vowel" })
             EXPECT_NEAR(control(plugin, name).getValue(), control(reference, name).getValue(), 0.0001f)
                 << name << (mouseIsLast ? ", mouse" : ", keys");

@@ -52,7 +52,7 @@ protected:
     static void choosePreset(KELOAudioProcessor& plugin, const juce::File& file) {
         ASSERT_TRUE(send(plugin, { command::LoadPreset{}, CommandText(file.getFullPathName().toRawUTF8()) }));
     }
-    /// What the window would hear now: texts by their codes.
+    /// The reports that the window would get now: texts by their codes.
     static std::multimap<int, std::string> reportsOf(KELOAudioProcessor& plugin, int awaited = -1) {
         plugin.editor_alive = true;
         std::multimap<int, std::string> reports;

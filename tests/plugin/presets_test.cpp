@@ -53,7 +53,7 @@ TEST_F(Presets, ADamagedInitIsWrittenAnew) {
 
 TEST_F(Presets, RingAnswersWithoutInit) {
     ASSERT_TRUE(presetFolder().createDirectory().wasOk());
-    ASSERT_TRUE(presetFolder().getChildFile("INIT.txt").createDirectory().wasOk());  // there is none, and none can come
+    ASSERT_TRUE(presetFolder().getChildFile("INIT.txt").createDirectory().wasOk());  // no INIT, and none can be written
     KELOAudioProcessor plugin;
     auto& mode = control(plugin, "Ring Mode");
     EXPECT_EQ(mode.getCurrentValueAsText(), "R");
@@ -111,7 +111,7 @@ TEST_F(Presets, ComeBackAsTheyWereSaved) {
     load->applyTo(reader.fx_chain);
     for (const auto* const parameter : author.getParameters()) {
         const auto name = parameter->getName(64);
-        const bool isUsersOwn = name == "Theme" || name == "Catch";  // colours and recordings are no part of a sound
+        const bool isUsersOwn = name == "Theme" || name == "Catch";  // colours and recordings aren't part of a sound
         EXPECT_NEAR(control(reader, name).getValue(), isUsersOwn ? 0.0f : parameter->getValue(), 0.0001f) << name;
     }
     const auto& shapes = reader.fx_chain.get_SG(gate)->SG_LFO_SHAPE;
@@ -130,7 +130,8 @@ TEST_F(Presets, LockedControlsStayWhereTheyAre) {
     render(author, steadyTone(0.02), {});
     const auto file = presetFolder().getChildFile("All Different.txt");
     author.savePreset({ .file = file });
-    // One digit for each element of the face, in its order: PULSE and RATE are locked, and a short file locks no more.
+    // One digit for each element of the face, in its order: PULSE and RATE are locked, and nothing is locked beyond the
+    // end of the file.
     const auto locks = home.getChildFile("ZARN Audio/ZARN Tovex/Preferences/userlock.txt");
     locks.replaceWithText("0000000000000011");
 
@@ -194,7 +195,7 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
     }
 }
 
-// Name and star go with the sound that they belong to: whatever fails, they stay.
+// Name and star always belong to the sound that plays. When loading another one fails, they stay.
 TEST_F(Presets, TheWindowHearsWhatSounds) {
     KELOAudioProcessor plugin;
     plugin.editor_alive = true;
@@ -262,7 +263,7 @@ TEST_F(Presets, TheWindowHearsWhatSounds) {
 TEST_F(Presets, FollowEachOtherWithoutAHoleOrAClick) {
     KELOAudioProcessor plugin;
     constexpr int rate = 48000, chosenAt = rate, window = rate / 1000;
-    render(plugin, steadyTone(0.6), {});                                        // the plug-in fades in when it is made
+    render(plugin, steadyTone(0.6), {});                                        // a new plug-in fades in
     for (const char* name : { "Voice Giant", "Voice Gnome", "Voice Radio" }) {  // none of them shuts the gate
         RenderSettings settings;
         settings.inRealTime = true;  // the service thread reads the file meanwhile
@@ -341,7 +342,7 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     }
 }
 
-// The text is in order, but not what stands in it.
+// The text is well-formed, but its values aren't.
 TEST_F(Presets, HostileNumbersAreTamed) {
     KELOAudioProcessor plugin;
     std::minstd_rand random(5);

@@ -42,7 +42,7 @@ TEST_F(Recordings, GoOnThroughPresetsAndProjects) {
     EXPECT_GE(lengths().begin()->second, 2 * 4800);
 }
 
-// A host was killed while it wrote. What another process is still writing looks the same, but is younger.
+// A host was killed while it recorded. Files that another process is still writing look the same, but are newer.
 TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     const auto longAgo = juce::Time::getCurrentTime() - juce::RelativeTime::minutes(11);
     const auto make = [&](const juce::File& file, const juce::MemoryBlock& content, bool isOld = true) {

@@ -1,4 +1,4 @@
-// What the engine tells reaches the window's panels: each report can be seen.
+// Each report of the engine reaches the window's panels, and can be seen there.
 
 #include "engine/chain/label_tags.h"
 #include "engine/chain/messages/grid_messages.h"
@@ -18,7 +18,7 @@ struct Reports : MainPanelTest {
         plugin->editor_alive = false;
         play();
         plugin->editor_alive = true;
-        hear();  // what a new window is greeted with
+        hear();  // the first reports of a new window
         main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
         main->setVisible(true);
         main->setSize(748, 300);
@@ -38,7 +38,7 @@ struct Reports : MainPanelTest {
         const juce::Image::BitmapData pixels(image, juce::Image::BitmapData::readOnly);
         return { pixels.data, pixels.data + pixels.lineStride * pixels.height };
     }
-    /// Until nothing fades any more: a new window lifts its veil.
+    /// Waits until nothing fades any more, as a new window does at first.
     void settle() {
         for (int unchanged = 0; unchanged < 3;) {
             const auto before = picture();
@@ -53,7 +53,7 @@ struct Reports : MainPanelTest {
         show(std::move(report));
         EXPECT_TRUE(picture() != before) << what;
     }
-    /// What rises or unfolds needs frames.
+    /// For what rises or unfolds, and so needs some frames.
     void expectSeenSoon(const char* what, COMMAND_POST report) {
         settle();
         const auto before = picture();

@@ -16,7 +16,7 @@ TEST(ServiceThread, FinishesWhatItWasAskedForBeforeItCloses) {
             std::this_thread::sleep_for(20ms);
             done = order;
         });
-        for (int order : { 1, 2 }) {  // the second comes while the thread is busy with the first
+        for (int order : { 1, 2 }) {  // the second arrives while the thread is busy with the first
             asked = order;
             service.wake();
             std::this_thread::sleep_for(5ms);

@@ -1,4 +1,4 @@
-// The shape browser and the engine: whatever the hand does, both end with the same curves.
+// The shape browser and the engine: whatever the player does, both end with the same curves.
 
 #include "engine/shapes/shape_files.h"
 #include "gui/window/editor_command.h"
@@ -50,7 +50,7 @@ struct ShapeBrowserAndEngine : EditorTest {
         browser.reset();
         EditorTest::TearDown();
     }
-    /// The engine hears of it, and the browser hears the engine.
+    /// Passes the browser's commands to the engine, and the engine's reports to the browser.
     void settle() {
         test::pumpMessages();
         std::vector<CommandRecord> posts;

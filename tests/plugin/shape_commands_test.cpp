@@ -236,7 +236,7 @@ TEST_F(ShapeCommands, UndoBringsBackShapesAndTheirWayToMelt) {
 }
 
 TEST_F(ShapeCommands, SnapshotsBecomeAMorphAtTheSlowestRate) {
-    // Steps 7, 10, 12 and 11 of the rate control stand for cycles of 1, 1/2, 1/4 and 1/3 of a bar.
+    // Steps 7, 10, 12 and 11 of the rate control are cycles of 1, 1/2, 1/4 and 1/3 of a bar.
     tell(command::DropSnapshots{}, with(command::AddSnapshot{ 7 }, flat(0.1f)),
          with(command::AddSnapshot{ 10 }, flat(0.2f)), with(command::AddSnapshot{ 12 }, flat(0.3f)),
          with(command::AddSnapshot{ 11 }, flat(0.4f)));
@@ -280,7 +280,7 @@ TEST_F(ShapeCommands, NeverLoseAStrokeThatComesBetween) {
 TEST_F(ShapeCommands, TheChosenShapeOutlastsAPauseOfTheHost) {
     give({ 0.1f, 0.2f, 0.3f, 0.4f }, 0);
     tell(command::OpenShapeEditor{ .generator = gate }, command::SelectShape{ gate, 3 });
-    juce::Thread::sleep(250);  // it has stopped, and plays again
+    juce::Thread::sleep(250);  // the host stops, and then plays again
     play(2);
     EXPECT_EQ(generator(gate).currentShape(), 3);
     tell(command::DeleteShape{ .generator = gate, .shape = 0 });

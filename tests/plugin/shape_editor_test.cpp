@@ -1,4 +1,4 @@
-// The shape editor and the engine together: a hand that doesn't wait for answers, and both end with the same shapes.
+// The shape editor and the engine together: the player doesn't wait for answers, and both end with the same shapes.
 
 #include "engine/chain/messages/grid_messages.h"
 #include "tests/plugin/main_panel_rig.h"
@@ -65,7 +65,7 @@ struct ShapeEditorHand : MainPanelTest {
         main->setSize(1000, 423);
         plugin->editor_alive = true;
         settle();
-        if (main->isShapeEditorOpen()) return;  // as the last window has left it
+        if (main->isShapeEditorOpen()) return;  // the last window left it open
         ASSERT_TRUE(send(*plugin, command::OpenShapeEditor{ .generator = gate }));
         settle();
         ASSERT_TRUE(main->isShapeEditorOpen());
@@ -73,7 +73,7 @@ struct ShapeEditorHand : MainPanelTest {
     void closeWindow() {
         main.reset();
         sendPosts();
-        hear();  // no hand opens the next one before the engine has obeyed this one
+        hear();  // no player opens the next window before the engine has obeyed this one
         plugin->editor_alive = false;
         play();
     }
@@ -83,7 +83,7 @@ struct ShapeEditorHand : MainPanelTest {
         for (CommandRecord& each : commands) ASSERT_TRUE(plugin->ring_gui_to_engine.push(each));
     }
 
-    /// Commands on their way, a block of sound, and what the engine has to tell by then.
+    /// Passes on the window's commands, plays a block, and shows the reports that the engine has sent by then.
     void exchange() {
         test::pumpMessages();
         panel().frame(0.016f);
@@ -93,7 +93,7 @@ struct ShapeEditorHand : MainPanelTest {
         main->COMMAND_execute_GUI_POST(reports);
         reports.clear();
     }
-    /// Until nobody has anything to say.
+    /// Goes on until neither side has anything left to send.
     void settle() {
         isHostStopped = false;
         for (int round = 0; round < 4; ++round) {  // an answer may lead to another question
@@ -152,10 +152,10 @@ struct ShapeEditorHand : MainPanelTest {
     }
 
     POST_COMMAND posts;
-    bool isHostStopped = false;  // the engine neither hears nor answers
+    bool isHostStopped = false;  // the engine neither takes commands nor answers
 };
 
-/// The engine's threads take their own time, so a seed repeats what the hand does, but not every meeting of the two.
+/// The engine's threads run at their own pace, so a seed repeats what the player does, but not when the engine answers.
 struct RandomShapeEditorHand : ShapeEditorHand {
     void playAtRandom(unsigned seed, int steps);
 };
@@ -197,7 +197,7 @@ void RandomShapeEditorHand::playAtRandom(unsigned seed, int steps) {
                 const auto from = placeIn(column), to = placeIn(column);
                 press(column, from);
                 drag(column, from, to);
-                if (draw(2) == 0) exchange();  // answers come while the tile is in the hand
+                if (draw(2) == 0) exchange();  // answers arrive while the tile is being dragged
                 drag(column, from, placeIn(column));
                 release(column, to);
                 break;
@@ -265,7 +265,7 @@ TEST_F(RandomShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
     for (unsigned seed = first; seed != end && !HasFailure(); ++seed) {
         SCOPED_TRACE("seed " + std::to_string(seed));
         playAtRandom(seed, steps);
-        TearDown();  // and from the beginning, so that each seed can be played alone
+        TearDown();  // starts from scratch, so that each seed can be played alone
         SetUp();
     }
 }
@@ -341,7 +341,7 @@ TEST_F(ShapeEditorHand, FindsBeginningAndEndOfAllItHasDone) {
         goOn(C::redo);
         ASSERT_EQ(valuesOf(shapes()), last) << way;
         expectSameShapes(way);
-        TearDown();  // the next seed has a beginning of its own
+        TearDown();  // the next seed starts from scratch
         SetUp();
     }
 }
@@ -379,7 +379,7 @@ TEST_F(ShapeEditorHand, DrawsWhileTheHostMovesTheMorph) {
     release(curve, to);
     settle();
     auto drawn = before;
-    drawn[1] = 0.25f;  // the nearest one
+    drawn[1] = 0.25f;  // the shape nearest to the morph's position
     EXPECT_THAT(levels(), testing::Pointwise(testing::FloatNear(0.01f), drawn));
 
     playPulse(0.4f, [&] { return curve.showsMorph(); });

@@ -40,7 +40,7 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     EXPECT_LT(largestDifference(render(first, input, settings).sound, render(second, input, settings).sound), 1e-3f);
 }
 
-// Earlier versions called every grid linked.
+// Earlier versions stored every grid as linked.
 TEST_F(State, AnOldProjectKeepsItsRowsWhenTheColumnsChange) {
     KELOAudioProcessor old, reopened;
     const auto settingsOf = [](KELOAudioProcessor& plugin, int curve) -> SG_Settings& {
@@ -81,7 +81,7 @@ TEST_F(State, IsUnmovedByGarbage) {
     EXPECT_EQ(control(plugin, "Drive").getValue(), 1.0f);
 }
 
-// A preset that was chosen a moment ago is on its way in when the host saves the project.
+// A preset that was chosen a moment ago is still being loaded when the host saves the project.
 TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
     KELOAudioProcessor plugin;
     const auto chosen = presetFolder().getChildFile("Bass Engine.txt");
@@ -111,7 +111,7 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     EXPECT_EQ(reportsOf(plugin, report::PresetPanel::code).find(report::PresetPanel::code)->second, "My Sound");
 }
 
-// Host, editor and keyboard know nothing of each other, nor of the sound: each does its worst at the same time.
+// Host, editor and keyboard wait neither for each other nor for the sound: all of them do their worst at the same time.
 TEST_F(State, ChangesHandsWhileItPlays) {
     auto owned = std::make_unique<KELOAudioProcessor>();
     KELOAudioProcessor& plugin = *owned;
@@ -165,7 +165,7 @@ TEST_F(State, ChangesHandsWhileItPlays) {
     // No step is larger than those of the tone itself with its gate: 220 Hz at a quarter moves 0.0072 a sample, an
     // opening gate and a vowel filter at most ten times as much. A cut would move up to 0.5.
     EXPECT_LT(largestStep(sound, 1), 0.08f);
-    owned.reset();  // finishes what it has been asked for
+    owned.reset();  // finishes the save first
     EXPECT_TRUE(juce::File(copy).existsAsFile());
 }
 

@@ -1,5 +1,5 @@
-// Speeds are typed and stepped on the tiles of the open shape editor while shapes come, go and change places: each one
-// ends on the shape that it was meant for.
+// Speeds are typed and stepped on the tiles of the open shape editor while shapes are added, deleted and moved: each
+// one must reach the shape that it was meant for.
 
 #include "tests/plugin/main_panel_rig.h"
 
@@ -64,7 +64,7 @@ struct TileRates : MainPanelTest {
     std::vector<float> inEngine() const { return speedsOf(generator(gate).SG_LFO_SHAPE); }
 };
 
-/// A repeated and shuffled run takes another way each time.
+/// A repeated and shuffled run takes a different path each time.
 TEST_F(TileRates, EndOnTheShapesThatTheyWereMeantFor) {
     const int seed = GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 0;
     std::minstd_rand random(static_cast<unsigned>(seed) + 1);
@@ -96,7 +96,7 @@ TEST_F(TileRates, EndOnTheShapesThatTheyWereMeantFor) {
         } else if (action == 5 && wanted.size() > 2) {
             shown[i]->handleCommandMessage(C::close);
             test::pumpMessages();
-            // Before the engine answers, nobody knows which shape another tile will be.
+            // Until the engine answers, it is open which shape another tile will show.
             rate.handleCommandMessage(C::next);
             wanted.erase(wanted.begin() + static_cast<std::ptrdiff_t>(i));
             settle();

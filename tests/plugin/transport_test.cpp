@@ -1,4 +1,4 @@
-// Where the engine stands in the song, whatever the host says or doesn't say.
+// The engine's position in the song, whatever the host reports or leaves out.
 
 #include "plugin/transport_follower.h"
 

@@ -1,4 +1,4 @@
-// The window without a display: what it hears, what it sends, and what it does with nonsense.
+// The window without a display: what it receives, what it sends, and how it handles nonsense.
 
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/preset_messages.h"
@@ -41,7 +41,8 @@ TEST_F(Editor, SendsCommandsInTheOrderOfTheHand) {
     test::pumpMessages();
     EXPECT_THAT(sentTo(plugin), testing::ElementsAre(command::SetHelpOpen::code, command::RefreshVisibility::code,
                                                      command::SetPresetEdited::code));
-    // A full ring keeps nobody waiting, and the last word counts. No host plays, so the window has the engine obey.
+    // A full ring makes no thread wait, and the last command counts. Without a host that plays, the window makes the
+    // engine obey.
     for (int i = 0; i < 9000; ++i) main.post(command::SetMeterLayout{ .layout = i });
     EXPECT_TRUE(test::pumpUntil([&] { return plugin.fx_chain.editor.METER_LAYOUT == 8999; }));
 }
@@ -68,7 +69,7 @@ TEST_F(Editor, HelpIsOpenForANewcomerAndThenAsItWasLeft) {
     EXPECT_FALSE(KELOAudioProcessor().fx_chain.editor.HELP_OPEN);
 }
 
-/// A dialog of the host may stand for long, and the song goes on.
+/// A dialog of the host may block the window's thread for long, while the song goes on.
 TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     KELOAudioProcessor plugin, alone, author;
     control(author, "Talk").setValue(0.7f);
@@ -133,7 +134,7 @@ TEST_F(Editor, IgnoresReportsThatMakeNoSense) {
 
 #ifdef _WIN32
 
-/// Wine has no beat that would ask for new pictures, and some Windows machines have none either.
+/// Wine has no vertical sync that would ask for new frames, and some Windows machines have none either.
 TEST_F(Editor, GoesOnDrawingWhereTheScreenGivesNoBeat) {
     struct Picture : juce::Component {
         void paint(juce::Graphics&) override { ++drawn; }
