@@ -1,4 +1,4 @@
-// What the preset menu offers, and what answers at each place of the strip.
+// What the preset menu offers, and which part of the strip reacts at each place.
 
 #include "gui/presets/preset_list.h"
 #include "gui/presets/preset_panel.h"
@@ -38,7 +38,7 @@ std::map<std::string, Entry> entriesOf(const juce::PopupMenu& menu, const std::s
     return found;
 }
 
-/// Names "P0", "P1" and so on behind these, until there are so many.
+/// These names, and then others such as "P6" until there are `count`.
 juce::StringArray presets(int count) {
     juce::StringArray items{ "INIT(A10)", "Bass(B11)", "warm(A01)", "Stage/Haze(A10)", "Plain", "9 Lives(C00)" };
     while (items.size() < count) items.add("P" + juce::String(items.size()) + "(A00)");
@@ -62,7 +62,7 @@ TEST(PresetMenu, LeadsToEachPresetByItsCode) {
         { "All Presets (6)/Haze", 6, {}, { 1, 1 }, { 4 } },
         { "User/Bass", 6, {}, { 1, user + 1 }, { user + 2, true, true } },
         { "User", 6, {}, { 1, user + 1 }, { 0, true, true } },
-        { "User/INIT", 6, {}, {}, missing },  // it is nobody's own
+        { "User/INIT", 6, {}, {}, missing },  // the plug-in's own
         { "User/Haze", 6, {}, {}, { user + 4 } },
         { "Favorites/warm", 6, {}, {}, { favourites + 3 } },
         { "Favorites/Plain", 6, {}, {}, missing },  // without a tag
@@ -99,7 +99,7 @@ TEST(PresetMenu, LeadsToEachPresetByItsCode) {
     }
 }
 
-/// Each part tells its own help line when the pointer enters it.
+/// Each part shows its own help line when the pointer enters it.
 TEST(PresetStripLayout, AnswersWhereItIsSeen) {
     using enum HelpLine;
     enum State { usual, collectingMorphs, inputAlone };
@@ -145,7 +145,7 @@ TEST(PresetStripLayout, AnswersWhereItIsSeen) {
                 auto* const under = panel.getComponentAt(place);
                 if (left != nullptr) left->mouseExit(test::mouseAt(*left));
                 under->mouseEnter(test::mouseAt(*under, under->getLocalPoint(&panel, place).toFloat()));
-                test::pumpMessages();  // nothing that comes later may hide the line
+                test::pumpMessages();  // no later message may hide the line
                 EXPECT_EQ(parent.helpLine, c.inState[state]) << c.what << ", width " << width << ", state " << state;
                 left = under;
             }

@@ -14,7 +14,7 @@
 namespace tovex {
 namespace {
 
-/// One window with its plug-in, which a host plays.
+/// A window and its plug-in, which a host plays.
 struct Instance {
     explicit Instance(EditorContext& window) : context(window) {
         parent.addAndMakeVisible(panel);
@@ -46,7 +46,7 @@ struct Instance {
         }
         test::pumpMessages();
     }
-    /// Until nobody owes anybody an answer.
+    /// Plays on until no answer is pending on either side.
     void settle() {
         const auto end = juce::Time::getMillisecondCounter() + 10000;
         for (int quietRounds = 0; quietRounds < 3 && juce::Time::getMillisecondCounter() < end;) {
@@ -73,7 +73,7 @@ struct Instance {
         selector().enteredName = name;
         command(EditorCommand::savePreset);
     }
-    /// A hand turns a knob.
+    /// The player turns a knob.
     void turn(float talk) {
         talkControl().setValue(talk);
         panel.markEdited();
@@ -87,18 +87,18 @@ struct Instance {
     float talk() { return talkControl().getValue(); }
     PresetSelector& selector() { return dynamic_cast<PresetSelector&>(*panel.getChildComponent(0)); }
     juce::String shown() {
-        selector().createComponentSnapshot(selector().getLocalBounds());  // the name is found while painting
+        selector().createComponentSnapshot(selector().getLocalBounds());  // it looks its name up while painting
         return selector().shownName;
     }
 
     EditorContext& context;
-    bool isGreeted = false;  // the engine has told the new window what sounds
+    bool isGreeted = false;  // the new window has received the name of what sounds
     test::Listener parent;
     KELOAudioProcessor plugin;
     KELO_GUI_PRESET panel{ context };
 };
 
-/// Agrees to everything but to the loss of a sound.
+/// Agrees to everything except the loss of a sound.
 struct CarefulHand : test::PreparedPrompts {
     void confirm(juce::Component& asker, juce::String title, juce::String message,
                  std::function<void(bool)> answer) override {
@@ -227,8 +227,8 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     EXPECT_LT(window.selector().selected, 0);
 }
 
-// Two musicians share a folder, and windows close in the middle of everything. Nobody agrees to replace anything: so
-// every sound that ever stood there still does, or lies in the trash, and each strip names what sounds.
+// Two musicians share a folder, and windows close in the middle of anything. Neither player agrees to replace a preset,
+// so every sound that was ever saved must still be in the folder or in the trash. Each strip must name what sounds.
 TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
     constexpr int rounds = 120;
     setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
