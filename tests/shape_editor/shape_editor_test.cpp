@@ -103,7 +103,7 @@ float levelInEngine(Session& session, float x) {
 
 TEST(ShapeEditor, LosesNoStrokeToAnOlderCopy) {
     Session session;
-    session.sendCopy();  // made before the stroke, and late
+    session.sendCopy();  // made before the stroke, but arrives after it
     session.press(0.3f, 0.3f);
     session.drag(0.3f, 0.9f);
     session.deliver();
@@ -115,7 +115,7 @@ TEST(ShapeEditor, LosesNoStrokeToAnOlderCopy) {
     EXPECT_TRUE(drawSame(session.engine.SG_LFO_SHAPE, session.copy->SG_LFO_SHAPE));
 
     session.loadPreset(0.6f);
-    session.press(0.8f, 0.9f);  // before the editor has heard of it
+    session.press(0.8f, 0.9f);  // before the editor knows of the new preset
     session.drag(0.8f, 0.1f);
     session.release(0.8f, 0.1f);
     session.settle();
@@ -150,8 +150,8 @@ TEST(ShapeEditor, TakesOverLoadedToolsWithItsOwnLaterChanges) {
         session.editor.update_SG_Current(next.get(), 0, 1, 0, settings);
         session.copy = std::move(next);
     };
-    for (const int copies : { 1, 2 }) arrive(8 * copies, 0);  // made before the change has come
-    constexpr int all = 2;                                    // rows follow columns
+    for (const int copies : { 1, 2 }) arrive(8 * copies, 0);  // made before the change arrived
+    constexpr int all = 2;                                    // columns, and the rows that follow them
     arrive(24, all);
     EXPECT_EQ(session.copy->settings.SG_GRID_X, 24);
     arrive(8, all);

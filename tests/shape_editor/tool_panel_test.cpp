@@ -77,7 +77,7 @@ struct ToolPanel : testing::Test {
         panel.setBounds(0, 0, 260, 400);
         give(3);
     }
-    /// A copy as it comes from the engine.
+    /// A copy, as the engine sends it.
     void give(int shapes, int current = 1) {
         const auto before = std::exchange(generator, std::make_unique<SG>());
         generator->SG_LFO_SHAPE.resize(static_cast<std::size_t>(shapes));
@@ -93,7 +93,7 @@ struct ToolPanel : testing::Test {
         rig.context.keys = Keys(keys);
         panel.frame(0.016f);
     }
-    /// What the engine gets, in short: numbers behind the code are the message's own.
+    /// What the engine gets, in short: the code, then the numbers of the message.
     std::vector<std::string> sent() {
         test::pumpMessages();
         std::vector<CommandRecord> records;
@@ -221,7 +221,7 @@ TEST_F(ToolPanel, TheWheelStepsTheGridUnlessItTurnsTheMorph) {
     EXPECT_THAT(sent(), ElementsAre("1078 24", "1079 24"));
 }
 
-/// Counts what would be painted anew.
+/// Counts the requests to paint again.
 class RepaintProbe : public juce::CachedComponentImage {
 public:
     explicit RepaintProbe(int& counter) : count(counter) {}
@@ -238,7 +238,7 @@ private:
 TEST_F(ToolPanel, PaintsNothingAtRest) {
     give(10);
     panel.setFade(0.0f);
-    (void)panel.createComponentSnapshot(panel.getLocalBounds());  // the first picture wakes what fades in
+    (void)panel.createComponentSnapshot(panel.getLocalBounds());  // the first picture starts what fades in
     int repaints = 0, frames = 0;
     window.setSize(panel.getWidth(), panel.getHeight());
     window.setCachedComponentImage(new RepaintProbe(repaints));
@@ -265,7 +265,7 @@ TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
         std::vector<std::string> sent;
     };
     const Case cases[] = {
-        { 1, 2, { "1055 2", "1051 1 1", "1051 0 0", "1006" } },  // at last a new copy, also of a list that stays
+        { 1, 2, { "1055 2", "1051 1 1", "1051 0 0", "1006" } },  // ends by asking for a new copy, always
         { 2, 2, { "1055 2", "1051 4 1", "1051 3 0", "1051 1 0", "1051 0 0", "1006" } },
         { 2, 4, { "1055 4", "1051 3 1", "1051 2 0", "1051 1 0", "1051 0 0", "1006" } },  // of the last one, too
         { 3, 2, { "1055 2", "1051 4 1", "1051 3 0", "1006" } },
@@ -284,7 +284,7 @@ TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
         test::pumpMessages();
         EXPECT_EQ(sent(), c.sent) << c.choice << ' ' << c.shape;
         give(5);
-        sent();  // it asks for a copy that knows of the click
+        sent();  // the panel asks for a copy that includes the click
     }
     // After the last case, with that shape still the clicked one.
     rig.prompts.menuId = 1;

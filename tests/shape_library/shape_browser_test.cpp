@@ -1,4 +1,4 @@
-// The player's own curves: on disk, and in the hand.
+// The player's own curves: on disk, and in the browser.
 #include "gui/shape_editor/library/shape_browser.h"
 
 #include "engine/chain/messages/drawing_messages.h"
@@ -205,7 +205,7 @@ protected:
         browser->Load_All_Shapes();
         settle();
     }
-    /// All jobs on files are done, and their answers have arrived.
+    /// Waits until all jobs on files are done, and their answers have arrived.
     void settle() {
         for (int i = 0; i < 3; ++i) {  // an answer may ask for the next job
             bool isDone = false;

@@ -1,4 +1,4 @@
-// The column of shape tiles: what a hand does to it, and what its owner hears.
+// The column of shape tiles: what the mouse does to it, and which messages its owner gets.
 #include "gui/shape_editor/library/shape_strip.h"
 #include "gui/window/editor_command.h"
 #include "tests/support/window_rig.h"
@@ -17,8 +17,7 @@ using testing::ElementsAre;
 
 constexpr int width = 150, height = 100;  // of a tile
 
-/// Does with the shapes what the panels and the engine do, and gives copies of them late. The speed of a shape is its
-/// name.
+/// Acts as the panels and the engine, whose copies of the shapes arrive late. The speed of a shape serves as its name.
 struct Panel : juce::Component {
     explicit Panel(int count = 5) {
         setVisible(true);
@@ -112,8 +111,8 @@ TEST(Strip, PutsTheDraggedTileWhereTheHandIs) {
     };
     const Case cases[] = {
         { 50, 250, { 2, 3, 1, 4, 5 } },   { 450, 110, { 1, 5, 2, 3, 4 } }, { 250, -300, { 3, 1, 2, 4, 5 } },
-        { 150, 9000, { 1, 3, 4, 5, 2 } }, { 150, 165, { 1, 2, 3, 4, 5 } },  // too short a way
-        { 50, 99, { 1, 2, 3, 4, 5 } },                                      // lifted, and let go at its place
+        { 150, 9000, { 1, 3, 4, 5, 2 } }, { 150, 165, { 1, 2, 3, 4, 5 } },  // too short a drag
+        { 50, 99, { 1, 2, 3, 4, 5 } },                                      // lifted, and dropped where it was
         { 700, 50, { 1, 2, 3, 4, 5 } },                                     // from below the tiles
     };
     test::WindowRig rig;
@@ -168,7 +167,7 @@ TEST(Strip, APressWhileTilesGlideMeansWhatIsSeen) {
     panel.settle();
     EXPECT_THAT(panel.names(), ElementsAre(1, 2, 3, 4, 5));
 
-    // The same for what takes its own clicks.
+    // The same for the parts of a tile that handle their own clicks.
     panel.press(50);
     panel.drag(450);
     panel.release(450);
@@ -262,8 +261,8 @@ TEST(Strip, TakesWhatIsDroppedOnIt) {
     }
 }
 
-/// A hand that knows no rules, and an engine whose answers fall into its gestures. What it aims at is what is hit, and
-/// in the end all see the same.
+/// Random gestures, with the engine's answers in the middle of them. Each must hit the tile that it aims at, and in the
+/// end strip and engine must agree.
 TEST(Strip, EndsLikeTheEngineWhateverTheHandDoes) {
     test::WindowRig rig;
     Panel panel(8);
@@ -274,7 +273,7 @@ TEST(Strip, EndsLikeTheEngineWhateverTheHandDoes) {
         switch (upTo(9)) {
             case 0:
             case 1:
-                if (!panel.tiles.strip.isInGesture()) panel.answer();  // a hand is slower than the engine
+                if (!panel.tiles.strip.isInGesture()) panel.answer();  // the engine is faster than the player
                 panel.press(y);
                 break;
             case 2:

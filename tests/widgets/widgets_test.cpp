@@ -1,4 +1,4 @@
-// What a hand does to the widgets, and what their owners hear of it.
+// What the mouse does to the widgets, and which messages their owners get.
 
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/dsp/toolbox/paths.h"
@@ -32,7 +32,7 @@ TEST(LevelMeter, RisesAtOnceAndHoldsItsReadingsWhileTheBarFalls) {
     struct Case {
         float seconds, bar, clip, peakDb;
     };
-    // The bar falls by a fifth a second, the lamp goes out two seconds after the last full scale, and readings stand
+    // The bar falls by a fifth a second, the lamp goes out two seconds after the last full scale, and readings are held
     // for 0.625 s, since both sides use up the same time.
     for (const Case& c :
          { Case{ 0.5f, 0.9f, 0.775f, 0.0f }, { 1.0f, 0.8f, 0.525f, -1.94f }, { 4.9f, 0.02f, 0.0f, -33.98f } }) {
@@ -243,7 +243,7 @@ TEST_F(Boxes, StandOneAtATimeAndAnswerOnlyThoseWhoAreStillThere) {
         return [&heard, who](bool isOk) { heard.push_back(who + juce::String(isOk ? " ok" : " no")); };
     };
     prompts.confirm(window, "Delete", "a", note("a"));
-    prompts.confirm(window, "Delete", "a", note("again"));  // the second click of an impatient hand
+    prompts.confirm(window, "Delete", "a", note("again"));  // a second, impatient click
     prompts.confirm(*gone, "Delete", "b", note("b"));
     prompts.askText(window, "Name", "c", "Haze", [&](const juce::String& text) { heard.push_back(text); });
     prompts.askText(window, "Name", "d", "Dust", [&](const juce::String& text) { heard.push_back(text); });

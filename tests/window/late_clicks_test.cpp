@@ -1,4 +1,4 @@
-// Double-clicks on what goes away, by the mouse of the system.
+// Double-clicks whose first half changes what lies under the mouse, as the system's mouse sends them.
 
 #include "gui/window/late_clicks.h"
 #include "tests/support/message_loop.h"

@@ -1,4 +1,4 @@
-// What all panels lean on: frames, file jobs, fonts, the mouse wheel.
+// What all panels rely on: frames, file jobs, fonts, the mouse wheel.
 
 #include "gui/window/animation.h"
 #include "gui/window/file_worker.h"
@@ -34,7 +34,7 @@ TEST_F(Helpers, FramesComeUntilToldToSleepAndSurviveWhoeverEndsInOne) {
     EXPECT_TRUE(test::pumpUntil([&] { return frames > 3; })) << "awake again";
 }
 
-// The other way round each frame shows old news, and is drawn again a moment later.
+// In the other order each frame would show old values, and be drawn again a moment later.
 TEST_F(Helpers, WhoBringsNewsGoesFirst) {
     std::string order;
     FrameTicks drawing([&](float) { order += 'd'; });

@@ -1,4 +1,4 @@
-// Where everything stands at any size, and what a dropped file is.
+// Where everything is at any size of the window, and what kind of file was dropped.
 
 #include "gui/window/window_layout.h"
 #include "gui/window/dropped_file.h"
@@ -50,7 +50,7 @@ TEST(WindowLayout, KeepsTheWholeFaceInViewAtAnySize) {
                 ASSERT_EQ(areas.strip.getWidth(), areas.face.getWidth()) << where;
                 ASSERT_LE(std::abs(areas.strip.getHeight() - 0.034 * areas.strip.getWidth()), 2.1) << where;
             }
-    // In a window of its own proportion nothing is left over, whatever rounding does to it.
+    // A window with the face's proportions has no margins, however its size is rounded.
     for (int width = 499; width < 3000; ++width) {
         const int height = static_cast<int>(width / windowRatio(faceRatio));
         const auto areas = layOutWindow(width, height, faceRatio);
