@@ -265,7 +265,7 @@ TEST_F(ToolPanel, DeletesWhatWasMeantAndLeavesOneWayBack) {
         std::vector<std::string> sent;
     };
     const Case cases[] = {
-        { 1, 2, { "1055 2", "1051 1 1", "1051 0 0", "1006" } },  // ends by asking for a new copy, always
+        { 1, 2, { "1055 2", "1051 1 1", "1051 0 0", "1006" } },  // 1006 asks for a new copy, even if the list stays
         { 2, 2, { "1055 2", "1051 4 1", "1051 3 0", "1051 1 0", "1051 0 0", "1006" } },
         { 2, 4, { "1055 4", "1051 3 1", "1051 2 0", "1051 1 0", "1051 0 0", "1006" } },  // of the last one, too
         { 3, 2, { "1055 2", "1051 4 1", "1051 3 0", "1006" } },
