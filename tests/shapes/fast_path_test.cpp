@@ -105,7 +105,7 @@ TEST(CurveReader, SeesEveryChange) {
     EXPECT_EQ(valueAt(generator, 0.3f), 0.3f) << "effect parameters pass their input on";
 }
 
-// Some value operations take a root, which makes no number of what lies below 0 by a rounding error.
+// Some value operations take a root, which isn't a number if a rounding error has put the value below 0.
 TEST(CurveReader, RunsWithinTheCurvesRange) {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> anywhere(0.0f, 1.0f);

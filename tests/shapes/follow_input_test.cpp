@@ -6,7 +6,7 @@
 namespace tovex {
 namespace {
 
-/// A knob, a generator that follows it, and the parameter which that one moves.
+/// A knob, a generator that follows it, and the parameter that this generator moves.
 struct Follow {
     ModulationRig rig;
     SG &knob = rig.add(2, 0), &follower = rig.add(3, 0);
@@ -32,7 +32,7 @@ TEST(FollowInput, TakesTheTimeThatItsSlotsAskFor) {
     constexpr Case cases[] = { { 0.5f, 0.25f, 48000.0 }, { 0.25f, 0.5f, 96000.0 }, { 0.6f, 0.0f, 44100.0 } };
     Follow follow;
     follow.rig.build();
-    for (const Case& c : cases) {  // one tree for all: the rate of a running plug-in changes too
+    for (const Case& c : cases) {  // one tree for all: the sample rate may change later
         ModulationRig::setSlot(follow.follower, InputSlot::up, c.up);
         ModulationRig::setSlot(follow.follower, InputSlot::down, c.down);
         follow.rig.sampleRate = c.sampleRate;
@@ -79,7 +79,7 @@ TEST(FollowInput, ShowsWhatSoundsAfterARestore) {
     }
 }
 
-/// Inertia lets a value swing around its goal. It must end there, else a tiny buzz stays in the sound.
+/// Inertia lets a value swing around its goal. It must come to rest there, or a tiny buzz stays in the sound.
 TEST(FollowInput, SwingsComeToRest) {
     for (float inertia : { 0.15f, 0.2f, 0.35f, 0.5f })
         for (float speed : { 0.0f, 0.35f }) {

@@ -52,8 +52,9 @@ std::uint64_t bitsOf(const KELO_SHAPE_Store& shape, std::uint64_t hash = 0xcbf29
 }
 
 TEST(GridComposer, DrawsTheSameCurvesForEver) {
-    // Projects hold the codes of their curves. Each number stands for 56 curves of one style and level, all variants
-    // among them, bit by bit. If one of them changes, what was composed before sounds different: mend the change.
+    // Projects store the codes of their curves. Each number is a hash of 56 curves of one style and level, with
+    // all variants among them. If it changes, what players composed before sounds different: mend the code, not the
+    // number.
     constexpr std::uint64_t recorded[8][3] = {
         { 0xb54aa24d93b8a169, 0x86762577300665f2, 0x8624ce6f36cd87fe },
         { 0x925d1c734f6fb343, 0x413eeea365edd160, 0x4a65c200cfb0a446 },

@@ -12,8 +12,8 @@ double distanceOnCircle(double a, double b) {
     return std::min(d - std::floor(d), std::ceil(d) - d);
 }
 
-/// The largest distance of any sample from where the song stands, in cycles. The LFO's shape is a diagonal, so its
-/// value is its phase.
+/// The largest distance of any sample from the song's position, in cycles. The LFO's shape is a diagonal, so its value
+/// is its phase.
 struct PhaseCheck {
     ModulationRig rig;
     double barsPerCycle = 1.0, speed = 1.0, worst = 0.0;
@@ -115,7 +115,7 @@ TEST(LfoTiming, StandsAtItsStartWhileTheHostDoes) {
     });
 }
 
-/// A host that stands still reports one position for ever. With the transport off the sound moves all the same.
+/// A stopped host reports the same position for ever. With the transport off the sound moves all the same.
 TEST(LfoTiming, RunsFreelyWhenTheTransportIsOff) {
     ModulationRig rig;
     rig.addParameter(&rig.addLfo(2, 0));
@@ -134,8 +134,8 @@ TEST(LfoTiming, RunsFreelyWhenTheTransportIsOff) {
     }
 }
 
-/// Two bars at 120 bpm and 48 kHz: a cycle has 96000 samples and a tick 500. Slices of 17 samples put most ticks on a
-/// border.
+/// Two bars at 120 bpm and 48 kHz: a cycle has 96000 samples and a tick 500. With slices of 17 samples, ticks fall on
+/// every place in a slice.
 TEST(LfoTiming, TriggersFallOnTheirSampleInSlicesOfAnyLength) {
     struct Case {
         int bit, everySamples;
@@ -202,7 +202,8 @@ TEST(LfoTiming, RatesKeepTheirPeriodUnderAnotherSyncType) {
     rig.song.bpm = 80.0;
     rig.play(640);
     EXPECT_DOUBLE_EQ(lfo.settings.lfo_step, 1.0 / 48000.0);
-    ModulationRig::setSlot(rate, InputSlot::sync, 0.0f);  // a rate of no type is a bar multiple: the knob's 14th step
+    ModulationRig::setSlot(rate, InputSlot::sync,
+                           0.0f);  // without a type it is a bar multiple: the knob's 14th step
     rig.play(640);
     EXPECT_DOUBLE_EQ(lfo.settings.lfo_step, 6.0 / (3.0 * 48000.0));
 }
@@ -245,7 +246,7 @@ TEST(LfoTiming, AnotherLfoBendsThePhase) {
     }
 }
 
-/// Slots hold times to the fourth power: 0.25 stands for 126 ms.
+/// A time grows with the fourth power of its slot: 0.25 is 126 ms.
 TEST(Envelopes, RiseHoldAndFallWithTheGate) {
     ModulationRig rig;
     SG& envelope = rig.add(2, 0, SgMode::env);

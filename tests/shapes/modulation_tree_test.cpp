@@ -1,4 +1,4 @@
-// The tree as a whole: what it builds, when it works, and that neither the host's block size nor odd input can be
+// The tree as a whole: what it builds, when it calculates, and that neither the host's block size nor odd input can be
 // heard.
 #include "tests/support/allocations.h"
 #include "tests/support/modulation_rig.h"
@@ -84,8 +84,8 @@ TEST(ModulationTree, SoundsTheSameInBlocksOfEverySize) {
     }
 }
 
-/// Generators of every mode, shape and value operation, fed by whatever stands before them. Their values are coarse, so
-/// that things coincide and touch the edges.
+/// Generators of every mode, shape and value operation, fed by any of those before them. Their values are coarse, so
+/// that they often coincide and touch the edges.
 void addRandomNetwork(ModulationRig& rig, unsigned seed) {
     std::mt19937 random(seed);
     const auto below = [&](unsigned count) { return static_cast<int>(random() % count); };
@@ -128,7 +128,7 @@ TEST(ModulationTree, AnyNetworkSoundsTheSameInBlocksOfEverySize) {
             return values;
         };
         const auto expected = record(64), values = record(7);
-        constexpr std::size_t parameters = 16, settled = 3000 * parameters;  // the four restarts hit other samples
+        constexpr std::size_t parameters = 16, settled = 3000 * parameters;  // the four restarts fall on other samples
         for (std::size_t i = settled; i < values.size(); ++i)
             ASSERT_NEAR(values[i], expected[i], 2e-5f)
                 << "network " << seed << ", parameter " << i % parameters << ", sample " << i / parameters;
@@ -331,7 +331,7 @@ TEST(ModulationTree, EditedSlotsAreHeardAtOnceAndKept) {
     EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_FOLLOW_OUT, 0.35f) << "the view shows what is heard";
     rig.turn(range, 0.5f);
     EXPECT_FLOAT_EQ(value(), 0.3f) << "a generator that feeds a slot goes on moving it";
-    ModulationRig::setSlot(knob, InputSlot::offset, 0.6f);  // a preset does that
+    ModulationRig::setSlot(knob, InputSlot::offset, 0.6f);  // as a preset does
     EXPECT_FLOAT_EQ(value(), 0.4f);
 
     rig.tree->SG_Process_Restore_Value_From_Fake(id);

@@ -58,7 +58,7 @@ TEST(ShapeGenerator, KeepsSharedPointsStillWhileItMorphs) {
 }
 
 TEST(ShapeGenerator, StartsAMorphWithTheShapeAsDrawn) {
-    // Shapes of any two sizes, some with common points: the smaller one is cut anew, and must still draw the same.
+    // Shapes of any two sizes, some with common points: the smaller one is cut further, and must still draw the same.
     std::minstd_rand random(7);
     const auto number = [&](int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); };
     fast_Bezier curves;
@@ -125,7 +125,7 @@ TEST(ShapeGenerator, RedrawnShapesSoundAtOnce) {
 }
 
 TEST(ShapeGenerator, TakesOneDrawnShapeBetweenTwoSlices) {
-    // The engine must play the same as if all of its morphs had been made anew, whichever shape was drawn.
+    // The engine must play the same as if all of its morphs had been rebuilt, whichever shape was drawn.
     for (const int drawn : { 0, 1, 2 }) {
         SG engine;
         setShapes(engine, { throughPoints({ { 0, 0 }, { 0.5f, 1 }, { 1, 0 } }), KELO_SHAPE_Store::diagonal(),

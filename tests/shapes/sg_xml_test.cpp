@@ -18,8 +18,7 @@ constexpr const char* twoShapes =
     R"(<all_shapes HS="2"><SH0 nos="1"><S0 b="20000"/></SH0><SH1 nos="1"><S0/></SH1></all_shapes>)";
 
 TEST(StructureXml, ReadsEveryKeyInBothForms) {
-    // Every setting gets a value of its own, is written and must come back. Names are made of the key and the index
-    // alone.
+    // Every setting gets a value of its own, is written, and must be read back. Texts get the name of their key.
     for (const bool compact : { true, false }) {
         SG source;
         int number = 2;

@@ -316,7 +316,7 @@ TEST(ShapeFunctions, DrawTheCurveElsewhere) {
         }
         KELO_SHAPE rolled = before;
         for (const bool right : { true, false }) {
-            // As far as the outermost point goes; all the way round, the curve is the old one.
+            // One point at a time. Rolled back as often, the curve is the old one.
             for (std::size_t i = 0; i < 20; ++i) rolled.do_Shift(right);
             expectUnbroken(rolled, "rolled");
         }

@@ -32,7 +32,7 @@ MATCHER_P(DrawsLike, expected, "") {
            near(arg.cy, expected.cy) && near(arg.x2, expected.x2) && near(arg.y2, expected.y2);
 }
 
-/// The cubic itself: the t that belongs to x, by halving the range.
+/// The exact cubic, which finds the t that belongs to x by bisection.
 double cubicAt(double x, double cx, double cy) {
     const auto along = [](double t, double control) { return 3 * t * (1 - t) * control + t * t * t; };
     double low = 0, high = 1;
@@ -41,7 +41,7 @@ double cubicAt(double x, double cx, double cy) {
 }
 
 TEST(Curve, FollowsTheCubic) {
-    // Control values on the table's own grid of 1/15: what remains is the width of a column.
+    // Control values on the table's own grid of 1/15, so that the only error left is the width of a column.
     fast_Bezier curves;
     for (const int i : { 0, 3, 8, 15 })
         for (const int j : { 0, 5, 8, 12, 15 })
@@ -54,7 +54,7 @@ TEST(Curve, FollowsTheCubic) {
 }
 
 TEST(Curve, ReadersDontDisturbEachOther) {
-    // Two curves in turns through one memo, against a reader that has seen nothing.
+    // Two curves are read in turns through one cache, and compared with a fresh reader.
     fast_Bezier shared;
     const Segment a{ 0.0f, 0.0f, 0.1f, 0.9f, 1.0f, 1.0f }, b{ 0.0f, 1.0f, 0.8f, 0.3f, 1.0f, 0.0f };
     for (int k = 0; k <= 400; ++k) {

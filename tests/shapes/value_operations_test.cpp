@@ -173,7 +173,7 @@ TEST(ValueOperations, BeginARandomWalkInTheMiddle) {
         EXPECT_NEAR(walk[c.sample], c.value, 1e-4f) << c.sample;
 }
 
-/// The walk is drawn from the song's position: a place sounds the same each time, and nothing jumps on the way back.
+/// The walk is drawn from the song's position: a place sounds the same each time, and nothing jumps where a loop ends.
 TEST(ValueOperations, RepeatARandomWalkWithTheSong) {
     Bench bench(27, SgMode::follow);
     bench.node.settings.SG_MODE = SgMode::lfo;
