@@ -52,7 +52,7 @@ TEST_F(Slots, SoundInSeries) {
     small.play(64, 0.1f);
     EXPECT_FLOAT_EQ(small.left[63], 0.8f);
     small.play(64, 0.1f, 0, true);
-    EXPECT_FLOAT_EQ(small.left[63], 0.2f) << "only Volume sounds while the song stands";
+    EXPECT_FLOAT_EQ(small.left[63], 0.2f) << "only Volume sounds while the song is stopped";
     EXPECT_TRUE(small.chain.get_READAHEAD());
     small.chain.update_Sync(true, false);
     EXPECT_EQ(effects[0]->clears, 0);
@@ -80,7 +80,7 @@ TEST_F(Slots, AWokenSlotMovesWithTheNextSlice) {
     for (int slice = 0; slice < 100; ++slice) small.play();
     const float asleep = effects[0]->lastInput;
     small.play();
-    EXPECT_EQ(effects[0]->lastInput, asleep) << "nobody hears it";
+    EXPECT_EQ(effects[0]->lastInput, asleep) << "it can't be heard";
 
     effects[0]->isActive = true;
     small.play();

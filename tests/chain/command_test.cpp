@@ -80,7 +80,7 @@ TEST(Command, PoolServesTheEngineWhileAnotherThreadReturnsRecords) {
         sent.clear();
         editor.join();
     }
-    EXPECT_EQ(delivered, 200 * 16) << "every record comes home";
+    EXPECT_EQ(delivered, 200 * 16) << "every record returns to the pool";
 }
 
 }  // namespace

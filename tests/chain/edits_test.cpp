@@ -54,7 +54,7 @@ TEST_F(Edits, AnswersWithTheTextOfTheNewValue) {
 
     small.chain.editor.EDITOR_OPEN = false;
     turn(knob, 0.5f);
-    EXPECT_THAT(texts(), testing::ElementsAre()) << "nobody looks";
+    EXPECT_THAT(texts(), testing::ElementsAre()) << "no editor shows it";
     EXPECT_FLOAT_EQ(knob.settings.SG_GUI_POS_CURRENT_IN, 0.5f);
 }
 

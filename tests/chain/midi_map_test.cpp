@@ -69,7 +69,7 @@ TEST_F(MidiControl, LearningControllerZeroLeavesTheControlUnbound) {
     small.chain.midi.MIDIMAP_CHANGED = false;
     playAndUpdate();
     EXPECT_TRUE(small.chain.midi.MIDIMAP.empty());
-    EXPECT_TRUE(small.chain.midi.MIDIMAP_CHANGED) << "the editor must hear that learning is over";
+    EXPECT_TRUE(small.chain.midi.MIDIMAP_CHANGED) << "the editor must learn that MIDI learn has ended";
 }
 
 TEST_F(MidiControl, MovesEachBoundControlInItsOwnSlice) {

@@ -146,7 +146,7 @@ TEST(ModulationStructure, ShowsAControlByWhatItDrives) {
     }
 }
 
-TEST(MasterList, StandsInTheOrderOfTheView) {
+TEST(MasterList, IsInTheOrderOfTheView) {
     SmallChain small;
     small.addControl(0, 0, "knob", 0);
     small.addControl(0, 1, "selector", 1, 1).looks->SG_GUI_SHOWS_AS_FORCED = 3;
@@ -160,7 +160,7 @@ TEST(MasterList, StandsInTheOrderOfTheView) {
                 ElementsAre("BACK", "SUPERFORM 1", "SUPERFORM 2", "SUPERFORM 3", "SUPERFORM 4", "SUPERFORM 5",
                             "PLAQUE 1", "PLAQUE 2", "curve", "knob", "selector", "FRONT"));
     EXPECT_EQ(small.chain.get_master_index({ 0, 0, 0, 1 }), 10);
-    EXPECT_FLOAT_EQ(masters[8]->looks->SG_GUI_X, 0.2f) << "third in the structure, and nobody has placed it";
+    EXPECT_FLOAT_EQ(masters[8]->looks->SG_GUI_X, 0.2f) << "third in the structure, and without a place of its own";
     EXPECT_EQ(small.chain.get_master(small.parameter(0, 0).settings), nullptr);
 }
 

@@ -182,7 +182,7 @@ TEST(BlockTool, PullsNothingBesideTheBlock) {
     const auto left = hand.values(0.0f, 0.25f), right = hand.values(0.5f, 1.0f);
     hand.drag(0.25f, 0.8f, 0.25f, 0.4f);
     EXPECT_NEAR(hand.value(0.2501f), 0.4f, 0.001f);
-    EXPECT_NEAR(hand.value(0.4999f), 0.1f, 0.001f) << "the end of the same ramp goes along";
+    EXPECT_NEAR(hand.value(0.4999f), 0.1f, 0.001f) << "the end of the same ramp moves with it";
     EXPECT_THAT(hand.values(0.0f, 0.25f), Pointwise(FloatNear(1e-5f), left));
     EXPECT_THAT(hand.values(0.5f, 1.0f), Pointwise(FloatNear(1e-5f), right));
 
@@ -263,7 +263,7 @@ TEST(Pencils, DrawEveryColumnInBothDirections) {
     line.tools.setMode(PencilMode::line);
     line.tools.sheet.gridX = 4;
     line.drag(0.3f, 0.1f, 0.31f, 0.1f, 1);
-    EXPECT_NEAR(line.value(0.251f), 0.1f, 0.01f) << "the level stands at the side of the mouse";
+    EXPECT_NEAR(line.value(0.251f), 0.1f, 0.01f) << "the level is drawn on the side of the mouse";
     EXPECT_NEAR(line.value(0.499f), 0.8f, 0.01f) << "and meets the curve at the other";
 
     Hand steps;

@@ -97,7 +97,7 @@ TEST(Cuedeck, AnswersEachGesture) {
 }
 
 // A foot switch may be pressed and released before the next slice.
-TEST(Cuedeck, HearsTheShortestStroke) {
+TEST(Cuedeck, ReactsToTheShortestPress) {
     Stage stage;
     stage.hold(false, true);
     stage.hold(false, false);

@@ -119,7 +119,7 @@ TEST(EffectSlot, SurvivesOneBadSample) {
     }
 }
 
-TEST(EffectSlot, HandsOnWhatMovesItsParameters) {
+TEST(EffectSlot, PassesOnWhatMovesItsParameters) {
     std::vector<std::unique_ptr<SG>> modulators;
     modulators.push_back(std::make_unique<SG>());  // at level 0, index 0
     Engine_FX slot(nullptr, 48000.0, 512, false);

@@ -32,7 +32,7 @@ struct Player {
 
 // The four poles together lose 12 dB at the cutoff. With the control in the middle that is 640 Hz, or 20 * 1024^0.657
 // where the control isn't linear.
-TEST(LadderFilter, PutsItsCutoffWhereTheControlStands) {
+TEST(LadderFilter, PutsItsCutoffWhereTheControlIs) {
     for (const auto& [isLinear, hz] : { std::pair(true, 640.0), std::pair(false, 1901.5) }) {
         Player player;
         player.isLinear = isLinear;

@@ -158,7 +158,7 @@ TEST(ModuleEffect, NeverSteps) {
     EXPECT_GT(largest, 0.001f);
 }
 
-TEST(ModuleEffect, RestsWhenNobodyHearsItAndWakesUp) {
+TEST(ModuleEffect, RestsWhileItCannotBeHeardAndWakesUp) {
     Slot slot(makeProbe());
     slot.on = 0.0f;
     EXPECT_EQ(slot.play(3, 0.5f).back(), 0.5f);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr Point viewSize{ 1000.0f, 400.0f };
 
-TEST(Buttons, StandInTheOrderOfTheirChoices) {
+TEST(Buttons, AreInTheOrderOfTheirChoices) {
     FFX_Element selector;
     selector.x = 0.1f, selector.y = 0.2f, selector.w = 0.2f, selector.h = 0.3f;
     selector.styleValues[Style::columns] = 0.12f;

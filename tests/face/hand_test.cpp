@@ -171,7 +171,7 @@ TEST_F(Hand, ChangesNothingWhileItLearnsOrLocks) {
 }
 
 // The file is shared by all windows: each changes what it holds now, not what it held when the window opened.
-TEST_F(Hand, LocksOfTwoWindowsStandSideBySide) {
+TEST_F(Hand, LocksOfTwoWindowsAreBothKept) {
     test::FaceRig other;
     const auto written = [](test::FaceRig& window) {
         std::promise<void> isDone;

@@ -43,7 +43,7 @@ TEST_F(Face, ControlsSleepUntilTheirSwitchWakesThem) {
     EXPECT_TRUE(model.changes.standing[static_cast<std::size_t>(find("PITCH_LINE"))]);
 }
 
-TEST_F(Face, WhatTheHandSetsStandsUntilTheEngineHasHeardOfIt) {
+TEST_F(Face, AValueSetByHandStaysUntilTheEngineHasReceivedIt) {
     const int talk = find("TALK");
     model.setByHand(talk, 0.9f, 0.0);
     report("TALK", 0.2f, 10.0);  // older than the movement by hand

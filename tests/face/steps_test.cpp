@@ -76,7 +76,7 @@ TEST(DoubleClick, StepsByMusicalUnits) {
     }
 }
 
-TEST(Wheel, TurnsFromWhereTheControlStands) {
+TEST(Wheel, TurnsFromWhereTheControlIs) {
     const WheelTurn notch{ .deltaY = 0.2f };
     float rest = 0.0f;
     EXPECT_NEAR(wheelMove(0.5f, 0, notch, rest), 0.5f + 0.2f * 0.5f * 2.3f * 0.333f, 1e-6f);

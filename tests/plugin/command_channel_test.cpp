@@ -36,7 +36,7 @@ TEST(CommandChannel, KeepsTheOrderAndForgetsTheOldestWhenOneSideFallsBehind) {
 
 using Window = PluginTest;
 
-TEST_F(Window, HearsEveryControlWhenItOpensAndThenWhatMoves) {
+TEST_F(Window, GetsEveryControlWhenItOpensAndThenWhatMoves) {
     KELOAudioProcessor plugin;
     const auto listen = [&](double seconds) {
         std::map<int, std::vector<CommandRecord>> heard;
@@ -50,7 +50,7 @@ TEST_F(Window, HearsEveryControlWhenItOpensAndThenWhatMoves) {
         }
         return heard;
     };
-    EXPECT_TRUE(listen(0.05).empty()) << "nobody listens yet";
+    EXPECT_TRUE(listen(0.05).empty()) << "no window is open yet";
 
     plugin.editor_alive = true;
     auto first = listen(0.3);

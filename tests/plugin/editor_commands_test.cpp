@@ -172,7 +172,7 @@ TEST_F(EditorCommands, SlotKnobsMoveTheGeneratorAndSayTheirValue) {
     EXPECT_FLOAT_EQ(heard<report::MorphPosition>().back().position, 1.0f) << "the nearest shape";
 }
 
-TEST_F(EditorCommands, AFeederComesAndGoesWithItsSlot) {
+TEST_F(EditorCommands, AFeederIsAddedAndRemovedWithItsSlot) {
     const auto count = plugin->fx_chain.SGCHAIN.size();
     const SG* const parent = &generator(gate);
     const auto feederOf = [&](int slot) { return parent->settings.SGC_P[static_cast<std::size_t>(slot)]; };
@@ -227,7 +227,7 @@ TEST_F(EditorCommands, KnobsGoBackAndForth) {
     EXPECT_EQ(heard<report::KnobUndo>().back().hostParam, -1) << "the steps belong to another sound";
 }
 
-TEST_F(EditorCommands, EveryWindowIsToldEverything) {
+TEST_F(EditorCommands, EveryWindowGetsAllReports) {
     tell(command::OpenShapeEditor{ gate });
     for (const char* what : { "another window at once", "a window after a while" }) {
         SCOPED_TRACE(what);
@@ -279,7 +279,7 @@ TEST_F(EditorCommands, AProjectThatLoadsIsShownInTheOpenEditor) {
     EXPECT_GT(heard<report::GeneratorOpened>().back().loads, loads);
 }
 
-TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoNews) {
+TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoEvents) {
     for (int i = 0; i < 2000; ++i) ASSERT_TRUE(send(*plugin, command::RequestValueText{ 9 }));
     auto sound = steadyTone(samples / 48000.0);
     juce::MidiBuffer midi;

@@ -42,7 +42,7 @@ TEST(EngineGate, LetsOneThreadInAtATime) {
     EXPECT_EQ(value, counted + 2 * visits);
 }
 
-TEST(EngineGate, IsPassedWhileTheHostStandsStillAndWhileItRendersWithoutAGap) {
+TEST(EngineGate, IsPassedWhileTheHostIsStoppedAndWhileItRendersWithoutAGap) {
     EngineGate gate;
     {
         const EngineGate::Visit visit(gate);

@@ -196,7 +196,7 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
 }
 
 // Name and star always belong to the sound that plays. When loading another one fails, they stay.
-TEST_F(Presets, TheWindowHearsWhatSounds) {
+TEST_F(Presets, TheWindowKnowsWhatSounds) {
     KELOAudioProcessor plugin;
     plugin.editor_alive = true;
     const auto bass = presetFolder().getChildFile("Bass Engine.txt"),

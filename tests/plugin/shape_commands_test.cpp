@@ -190,7 +190,7 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
             EXPECT_STREQ(shown->looks->SG_FINAL_LABEL, generator(gate).looks->SG_FINAL_LABEL);
             EXPECT_EQ(undoHeights(), before);
         } else {
-            EXPECT_EQ(heights(), before) << "the editor must hear of it";
+            EXPECT_EQ(heights(), before) << "the editor must get the change";
             EXPECT_EQ(undoHeights(), Heights());
         }
     }
@@ -258,7 +258,7 @@ TEST_F(ShapeCommands, SnapshotsBecomeAMorphAtTheSlowestRate) {
     EXPECT_TRUE(heard<report::RateChosen>().empty()) << "no rate control, nothing to align";
 }
 
-TEST_F(ShapeCommands, NeverLoseAStrokeThatComesBetween) {
+TEST_F(ShapeCommands, NeverLoseAStrokeInBetween) {
     // A stroke swaps a shape in on the audio thread while the service thread works on its copy.
     give(Heights(10, 0.5f), 0);
     SG stroke;

@@ -107,7 +107,7 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     restore(plugin, state);
     const auto sound = render(plugin, steadyTone(0.5), {}).sound;
     EXPECT_NEAR(control(plugin, "Talk").getValue(), 0.321f, 0.0001f);
-    EXPECT_GT(sound.getMagnitude(12000, 12000), 0.05f) << "the fade of the preset that never came must end";
+    EXPECT_GT(sound.getMagnitude(12000, 12000), 0.05f) << "the fade for the preset that wasn't loaded must end";
     EXPECT_EQ(reportsOf(plugin, report::PresetPanel::code).find(report::PresetPanel::code)->second, "My Sound");
 }
 

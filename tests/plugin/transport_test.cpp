@@ -19,7 +19,7 @@ TransportInfo playingAt(double ppq, double bpm = 120.0) {
     return song;
 }
 
-TEST(TransportFollower, RunsOnWithoutAHostAndWhileTheHostStands) {
+TEST(TransportFollower, RunsOnWithoutAHostAndWhileTheHostIsStopped) {
     TransportFollower transport;
     transport.prepare(rate);
     EXPECT_TRUE(transport.beginBlock(std::nullopt, false, 0.5f).isPlaying);

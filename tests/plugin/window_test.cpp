@@ -30,7 +30,7 @@ protected:
     }
 };
 
-TEST_F(Editor, SendsCommandsInTheOrderOfTheHand) {
+TEST_F(Editor, SendsCommandsInTheirOrder) {
     KELOAudioProcessor plugin;
     auto window = open(plugin);
     KELO_GUI_MAIN& main = window->mainPanel();
@@ -82,7 +82,7 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     for (int i = 0; i <= 1000; ++i) song.automation.push_back({ i / 100.0, drive, static_cast<float>(i) / 1000.0f });
     const auto tone = steadyTone(10.0);
     EXPECT_EQ(largestDifference(render(plugin, tone, song).sound, render(alone, tone, song).sound), 0.0f)
-        << "nobody reads the reports, and the sound must not mind";
+        << "unread reports must not change the sound";
 
     choosePreset(plugin, presetFolder().getChildFile("Haze.txt"));
     song.automation.clear();

@@ -139,7 +139,7 @@ TEST_F(PresetStrip, NamesWhatSounds) {
     EXPECT_EQ(window.shown(), "Haze");
     EXPECT_NEAR(window.talk(), 0.1f, 1e-4f);
     EXPECT_TRUE(rig.prompts.asked.joinIntoString(" ").contains("error 10")) << rig.prompts.asked.joinIntoString(" ");
-    EXPECT_LT(itemOf(window.selector().items, "Stage/Haze"), 0) << "and the list has heard of it";
+    EXPECT_LT(itemOf(window.selector().items, "Stage/Haze"), 0) << "and the list no longer has it";
 }
 
 TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {

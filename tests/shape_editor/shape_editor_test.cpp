@@ -107,7 +107,7 @@ TEST(ShapeEditor, LosesNoStrokeToAnOlderCopy) {
     session.press(0.3f, 0.3f);
     session.drag(0.3f, 0.9f);
     session.deliver();
-    EXPECT_TRUE(session.editor.isInGesture()) << "copies wait for the hand";
+    EXPECT_TRUE(session.editor.isInGesture()) << "copies wait for the end of the gesture";
     session.release(0.3f, 0.9f);
     session.deliver();
     session.settle();
@@ -158,7 +158,7 @@ TEST(ShapeEditor, TakesOverLoadedToolsWithItsOwnLaterChanges) {
     EXPECT_EQ(session.copy->settings.SG_GRID_X, 24) << "from then on only the editor changes it";
 }
 
-TEST(ShapeEditor, KeepsANewSpeedWhenOlderCopiesCome) {
+TEST(ShapeEditor, KeepsANewSpeedWhenOlderCopiesArrive) {
     Session session;
     session.sendCopy();
     session.editor.PROPS->onSpeed(0, 2.0f);

@@ -253,7 +253,7 @@ TEST(Strip, TakesWhatIsDroppedOnIt) {
         KELO_ARRAY& strip = panel.tiles.strip;
         strip.itemDragEnter(at(c.y));
         strip.itemDragMove(at(c.y + 10));
-        EXPECT_EQ(panel.tiles.tile(0)->isVisible(), !c.isSet) << "a set stands for all of them";
+        EXPECT_EQ(panel.tiles.tile(0)->isVisible(), !c.isSet) << "a set replaces all of them";
         strip.itemDropped(at(c.y));
         EXPECT_EQ(panel.take(), c.heard) << c.isSet << ' ' << c.y;
         EXPECT_EQ(strip.clicked_index, c.clicked);

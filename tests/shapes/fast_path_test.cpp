@@ -99,7 +99,7 @@ TEST(CurveReader, SeesEveryChange) {
     generator.SG_LFO_SHAPE.front().speed = 1.0f;
     generator.Update_Morph();
     generator.settings.SG_MODE = SgMode::follow;
-    EXPECT_EQ(generator.is_in_out_fast_process(), 2) << "a mode that came and went";
+    EXPECT_EQ(generator.is_in_out_fast_process(), 2) << "recognised again after another mode";
 
     generator.settings.ID_LV = -1;
     EXPECT_EQ(valueAt(generator, 0.3f), 0.3f) << "effect parameters pass their input on";

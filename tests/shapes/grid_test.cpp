@@ -53,8 +53,7 @@ std::uint64_t bitsOf(const KELO_SHAPE_Store& shape, std::uint64_t hash = 0xcbf29
 
 TEST(GridComposer, DrawsTheSameCurvesForEver) {
     // Projects store the codes of their curves. Each number is a hash of 56 curves of one style and level, with
-    // all variants among them. If it changes, what players composed before sounds different: mend the code, not the
-    // number.
+    // all variants among them. If it changes, what players have composed sounds different: mend the code.
     constexpr std::uint64_t recorded[8][3] = {
         { 0xb54aa24d93b8a169, 0x86762577300665f2, 0x8624ce6f36cd87fe },
         { 0x925d1c734f6fb343, 0x413eeea365edd160, 0x4a65c200cfb0a446 },
@@ -128,7 +127,7 @@ TEST(GridComposer, HalvesWhatIsHeard) {
         }
         worst = std::max(worst, sum / 500.0f);
     }
-    EXPECT_LT(worst, 0.03f) << "on average over a curve; only the segment in the middle is drawn anew";
+    EXPECT_LT(worst, 0.03f) << "on average over a curve; only the segment in the middle is drawn again";
 }
 
 }  // namespace

@@ -101,7 +101,7 @@ TEST(LfoTiming, KeepsToTheSongThroughEverythingAHostDoes) {
     }
 }
 
-TEST(LfoTiming, StandsAtItsStartWhileTheHostDoes) {
+TEST(LfoTiming, WaitsAtItsStartWhileTheHostIsStopped) {
     ModulationRig rig;
     SG& lfo = rig.addLfo(2, 0);
     lfo.SG_LFO_SHAPE[0].start = 0.25f;

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double barSeconds = 2.0;
 
-TEST(SyncRates, PositionsStandForPeriods) {
+TEST(SyncRates, PositionsMeanPeriods) {
     struct Case {
         int sync;
         float rate;

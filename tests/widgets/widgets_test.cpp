@@ -236,7 +236,7 @@ struct Boxes : testing::Test {
     WindowPrompts prompts;
 };
 
-TEST_F(Boxes, StandOneAtATimeAndAnswerOnlyThoseWhoAreStillThere) {
+TEST_F(Boxes, AppearOneAtATimeAndAnswerOnlyWindowsThatStillExist) {
     std::vector<juce::String> heard;
     auto gone = std::make_unique<juce::Component>();
     const auto note = [&](const char* who) {

@@ -52,10 +52,10 @@ TEST_F(LateClick, NeverHitsWhatHasJustAppeared) {
 TEST_F(LateClick, CountsElsewhere) {
     mouse.click({ 50, 50 });
     mouse.click({ 60, 50 });
-    EXPECT_EQ(smooth.presses, 1) << "the hand has moved there";
+    EXPECT_EQ(smooth.presses, 1) << "the mouse has moved there";
     mouse.click({ 98, 50 });
     mouse.click({ 102, 50 });
-    EXPECT_EQ(flip.presses, 1) << "a neighbour isn't news";
+    EXPECT_EQ(flip.presses, 1) << "the neighbour was there before";
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ protected:
     const juce::ScopedJuceInitialiser_GUI juceIsRunning;
 };
 
-TEST_F(Helpers, FramesComeUntilToldToSleepAndSurviveWhoeverEndsInOne) {
+TEST_F(Helpers, FramesRunUntilPutToSleepAndSurviveADeletedNeighbour) {
     int frames = 0;
     auto neighbour = std::make_unique<FrameTicks>([](float) { FAIL() << "was deleted before its turn"; });
     FrameTicks ticks([&](float seconds) {
@@ -35,7 +35,7 @@ TEST_F(Helpers, FramesComeUntilToldToSleepAndSurviveWhoeverEndsInOne) {
 }
 
 // In the other order each frame would show old values, and be drawn again a moment later.
-TEST_F(Helpers, WhoBringsNewsGoesFirst) {
+TEST_F(Helpers, NewValuesAreReadBeforeDrawing) {
     std::string order;
     FrameTicks drawing([&](float) { order += 'd'; });
     FrameTicks reading([&](float) { order += 'r'; }, FrameTicks::Turn::first);
@@ -60,7 +60,7 @@ TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
 }
 #endif
 
-TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyThoseWhoAreStillThere) {
+TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyWindowsThatStillExist) {
     std::vector<int> done, answers;
     auto gone = std::make_unique<juce::Component>();
     juce::Component asker;
@@ -74,7 +74,7 @@ TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyThoseWhoAreStillThere) {
         gone.reset();
     }
     EXPECT_EQ(done, (std::vector{ 1, 2, 3 })) << "closing loses no job";
-    EXPECT_TRUE(answers.empty()) << "answers come as messages";
+    EXPECT_TRUE(answers.empty()) << "answers arrive as messages";
     test::pumpMessages();
     EXPECT_EQ(answers, std::vector{ 2 });
 }
