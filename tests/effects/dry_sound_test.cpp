@@ -1,4 +1,4 @@
-// Where an effect's sound meets the dry one: behind its own Dry/Wet, and at the end of the chain, where the plug-in's
+// Where an effect's sound meets the dry one: after its own Dry/Wet, and at the end of the chain, where the plug-in's
 // own input is mixed in again.
 #include "engine/shapes/sg.h"
 #include "tests/effects/sound.h"
@@ -45,7 +45,7 @@ const Case cases[] = {
 };
 
 struct Played {
-    std::vector<float> sound, main;  // of the slot, and the plug-in's own input behind it
+    std::vector<float> sound, main;  // of the slot, and the plug-in's own input after it
 };
 
 /// Moves one more control at sample 4800.

@@ -1,4 +1,4 @@
-// The window's panels beside the engine, without a screen.
+// The window's panels together with the engine, without a screen.
 #pragma once
 
 #include "gui/main_panel.h"
