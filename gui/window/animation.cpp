@@ -6,7 +6,7 @@
 
 namespace tovex {
 
-/// Lives while anything is awake.
+/// Exists while anything is awake.
 struct FrameTicks::Clock : std::enable_shared_from_this<Clock>, private juce::Timer {
     Clock() { startTimerHz(60); }
 
@@ -18,7 +18,7 @@ struct FrameTicks::Clock : std::enable_shared_from_this<Clock>, private juce::Ti
     }
 
     void add(FrameTicks* ticks) { awake.push_back(ticks); }
-    /// Whoever goes in the middle of a frame is no longer called in it.
+    /// What is removed in the middle of a frame is no longer called in it.
     void remove(const FrameTicks* ticks) { std::ranges::replace(awake, ticks, nullptr); }
 
 private:

@@ -1,4 +1,4 @@
-// Everything that moves in the window moves by these two: a level that fades, and the frames that advance it.
+// Everything that moves in the window uses these two: a level that fades, and the frames that advance it.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@ namespace tovex {
 /// A level between 0 and 1 that follows a switch in a straight line.
 struct Fade {
     float value = 0.0f;
-    float rise = 1.0f, fall = 1.0f;  // a second
+    float rise = 1.0f, fall = 1.0f;  // per second
 
     /// True when the level has changed and has to be drawn again.
     bool step(bool on, float seconds) noexcept {
@@ -20,21 +20,21 @@ struct Fade {
     }
 };
 
-/// Calls back once a frame until it is told to sleep. All of them share one timer, since each timer of its own wakes
-/// the host's thread again; while all sleep, nothing runs.
+/// Calls back once a frame until `sleep`. All of them share one timer, since every further timer would wake the host's
+/// thread once more; while all sleep, nothing runs.
 class FrameTicks {
 public:
-    /// Who brings news goes before those that draw them: otherwise each frame shows the state of the one before, and
-    /// has to be drawn again.
+    /// What fetches new values runs before what draws them. Otherwise each frame would show the state of the one
+    /// before, and have to be drawn again.
     enum class Turn { first, afterwards };
 
-    /// `onFrame` gets the seconds since the last frame, at most 0.1: after a stall things go on where they were.
+    /// `onFrame` gets the seconds since the last frame, at most 0.1: after a stall, movements continue where they were.
     explicit FrameTicks(std::function<void(float seconds)> onFrame, Turn turn = Turn::afterwards);
     ~FrameTicks();
     FrameTicks(const FrameTicks&) = delete;
     FrameTicks& operator=(const FrameTicks&) = delete;
 
-    void wake();  // nothing if awake
+    void wake();  // does nothing if awake
     void sleep();
     bool isAwake() const noexcept { return clock != nullptr; }
 

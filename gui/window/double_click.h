@@ -1,4 +1,5 @@
-// Tells a double-click from a quick drag and a touch at the same place, which JUCE counts together.
+// Distinguishes a double-click from a quick drag followed by a click at the same place: JUCE reports both as
+// double-clicks.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>

@@ -6,7 +6,7 @@ namespace {
 constexpr const char* updatePrefix = "ZARN Tovex_UPDATE_";
 constexpr const char* packPrefix = "ZARN Tovex_PACK_";
 
-/// What stands between the two, or nothing when the name has another form. Names are compared to the letter.
+/// The part between the two, or nothing when the name has another form. Upper and lower case count as different.
 juce::String between(const juce::String& name, const char* prefix, const char* ending) {
     const juce::String head(prefix), tail(ending);
     const bool fits = name.startsWith(head) && name.endsWith(tail) && name.length() > head.length() + tail.length();

@@ -1,4 +1,4 @@
-// What components of the window tell each other, as command messages from child to parent.
+// The commands that components of the window send to their parents.
 #pragma once
 
 namespace juce {
@@ -45,7 +45,7 @@ struct EditorCommand {
     // clang-format on
 };
 
-// The numbers are said by what is written between components; a name added in the middle would shift all after it.
+// The numbers are part of what components exchange; a name added in the middle would shift all that follow.
 static_assert(EditorCommand::gridLinkOff == 5019 && EditorCommand::paste == 5039 && EditorCommand::flashTiles == 5049);
 static_assert(EditorCommand::saveMorph == 5059 && EditorCommand::morphLinear == 5064 &&
               EditorCommand::loadPacks == 5083);
@@ -53,7 +53,7 @@ static_assert(EditorCommand::settingsOpened == 5099 && EditorCommand::stampChang
 static_assert(EditorCommand::userLock == 5122 && EditorCommand::randomOfEmpty == 5135);
 static_assert(EditorCommand::tileReleased == 5268 && EditorCommand::tileDoubleClicked == 5276);
 
-/// The parent hears of it with the next message, when the mouse event that caused it is over. Nothing without a parent.
+/// Arrives with the next message, after the mouse event that caused it. Does nothing without a parent.
 void tellParent(juce::Component& child, int command);
 
 }  // namespace tovex

@@ -1,4 +1,4 @@
-// What every panel of one window needs to know. Each gets it as a reference.
+// What every panel of one window needs to know. Each holds a reference to it.
 #pragma once
 
 #include "engine/chain/command.h"
@@ -17,9 +17,9 @@ struct EditorContext {
     const HostParamList& controls;
 
     std::array<bool, Preference::count> preferences{};
-    bool hasPacks = false;      // there are folders among the presets
+    bool hasPacks = false;      // the presets contain folders
     int theme = 0;              // 0..7
-    juce::ModifierKeys keys{};  // held now; the open shape editor reads them once a frame
+    juce::ModifierKeys keys{};  // held down now; the open shape editor reads them once a frame
 };
 
 }  // namespace tovex

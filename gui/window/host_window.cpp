@@ -1,4 +1,4 @@
-#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1  // with the display connection that JUCE has open already
+#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1  // gives access to the display connection that JUCE has open
 #include "gui/window/host_window.h"
 
 #if JUCE_WINDOWS
@@ -10,7 +10,7 @@ namespace tovex {
 #if JUCE_LINUX
 namespace {
 
-/// The window that the window manager knows: the one around ours that has a state. 0 before ours is placed in one.
+/// The window that the window manager knows: the one around ours that has a state. 0 before ours lies in one.
 Window hostWindowOf(Display* display, Window window) {
     const auto& x11 = *juce::X11Symbols::getInstance();
     const Atom state = x11.xInternAtom(display, "WM_STATE", True);
@@ -45,8 +45,8 @@ void withHostWindow(const juce::Component& component, Visit visit) {
 
 }  // namespace
 
-/// X gives a key to the window under the pointer if that one wants keys, whichever window around it has the focus. And
-/// JUCE takes the focus at each click.
+/// X sends a key to the window under the pointer if that window wants keys, whichever window around it has the focus.
+/// JUCE also takes the focus at each click.
 void takeKeys(const juce::Component& component, bool wanted) {
     withHostWindow(component, [&](Display* display, Window host) {
         const auto& x11 = *juce::X11Symbols::getInstance();
@@ -56,8 +56,8 @@ void takeKeys(const juce::Component& component, bool wanted) {
         if (x11.xGetWindowAttributes(display, own, &now) == 0) return;
         const long mask = wanted ? now.your_event_mask | keys : now.your_event_mask & ~keys;
         if (mask != now.your_event_mask) x11.xSelectInput(display, own, mask);
-        // A window that can't be seen takes no focus, and the error would end most hosts. So this mustn't wait in the
-        // queue until the host has hidden it.
+        // Focusing a window that can't be seen is an error that would end most hosts. So this mustn't wait in the queue
+        // until the host has hidden its window.
         if (!wanted && now.map_state == IsViewable && component.getPeer()->isFocused()) {
             x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
             x11.xSync(display, False);
@@ -68,8 +68,8 @@ void takeKeys(const juce::Component& component, bool wanted) {
 bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {
     withHostWindow(component, [&](Display* display, Window host) {
         const auto& x11 = *juce::X11Symbols::getInstance();
-        constexpr int pressed = 2, released = 3;           // JUCE takes the names of these events away
-        constexpr int isSpecialKey = 0x10000000;           // its mark on keys that write nothing
+        constexpr int pressed = 2, released = 3;           // JUCE undefines the names of these events
+        constexpr int isSpecialKey = 0x10000000;           // JUCE's mark on keys that type no character
         constexpr unsigned long firstSpecialKey = 0xff00;  // of the X server
         const int code = key.getKeyCode();
         const auto symbol = static_cast<KeySym>((code & isSpecialKey) != 0 ? (code & 0xff) | firstSpecialKey

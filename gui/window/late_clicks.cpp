@@ -4,14 +4,15 @@ namespace tovex {
 namespace {
 
 bool rests(const juce::MouseEvent& event) {
-    constexpr float reach = 8.0f;  // as far as JUCE counts clicks together
+    constexpr float reach = 8.0f;  // pixels within which JUCE counts two clicks as a double-click
     const auto place = event.eventComponent->localPointToGlobal(event.position);
     return event.source.getLastMouseDownPosition().getDistanceFrom(place) <= reach;
 }
 
 /// How long a press can still be the second half of a double-click; 0 = it can't.
 int waitFor(const juce::MouseEvent& event) {
-    // What appears late can still be hit by a press that has waited for it, and by nobody who has seen it.
+    // What appears late can still get a press that has waited in the queue. Within the reaction time, no player can
+    // have meant it.
     constexpr int latestMs = 1000, reactionMs = 150;
     const auto since = (event.eventTime - event.source.getLastMouseDownTime()).inMilliseconds();
     if (since < 0 || since > latestMs) return 0;
@@ -38,8 +39,8 @@ void LateClicks::mouseDown(const juce::MouseEvent& event) {
     pressTime = event.mouseDownTime;
 }
 
-/// A small step from a button to its neighbour is none: what was pressed still lies there. A press on a menu, which has
-/// a window of its own, isn't heard here, and all that it uncovers has appeared.
+/// Moving a little from a button to its neighbour doesn't count: what was pressed is still there. A press on a menu,
+/// which has a window of its own, doesn't arrive here, and all that the menu uncovers has appeared.
 bool LateClicks::hasAppeared(const juce::MouseEvent& event) const {
     if (event.originalComponent == pressed) return false;
     const auto place = window.getLocalPoint(nullptr, event.source.getLastMouseDownPosition());
@@ -55,7 +56,7 @@ void LateClicks::mouseEnter(const juce::MouseEvent& event) {
     toFront(false);
     setVisible(true);
     startTimer(wait);
-    // JUCE would look for what lies under the mouse with its next message. This one may already be the second press.
+    // JUCE would only look for what lies under the mouse at the next event, which may already be the second press.
     if (auto* const peer = window.getPeer())
         peer->handleMouseEvent(event.source.getType(), event.getEventRelativeTo(&peer->getComponent()).position,
                                event.source.getCurrentModifiers(), event.pressure, event.orientation,

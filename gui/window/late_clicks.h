@@ -1,12 +1,12 @@
-// The second half of a double-click belongs to what had the first one, not to what has just come under the mouse.
+// The second half of a double-click belongs to what got the first, not to what has just appeared under the mouse.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
 namespace tovex {
 
-/// Lies over a whole window, unseen. When something else appears where the mouse has pressed and still rests, it takes
-/// the mouse until no double-click can follow.
+/// Covers a whole window, invisibly. When something new appears where the mouse was pressed and still rests, it catches
+/// clicks until no double-click can follow.
 class LateClicks : public juce::Component, private juce::Timer {
 public:
     explicit LateClicks(juce::Component& window);

@@ -15,7 +15,7 @@ constexpr std::string_view fontFiles[] = {
     "Inter-SemiBold.otf", "Inter-Regular.otf", "Inter-Bold.otf", "BebasNeue-Bold.otf", "NotoSans-Regular.ttf",
 };
 
-/// Made on first use, and gone before JUCE's font engine is.
+/// Created on first use, and deleted before JUCE's font engine.
 class Typefaces : private juce::DeletedAtShutdown {
 public:
     ~Typefaces() override { clearSingletonInstance(); }
@@ -94,7 +94,7 @@ float widthOf(const juce::String& text, const juce::Font& font) {
 #endif
 }
 
-/// Only JUCE 7 on Linux needs it: it draws our fonts by its own means. All others find missing letters by themselves.
+/// Only JUCE 7 on Linux needs this, since it draws our fonts itself. Everywhere else the system finds missing letters.
 void learnLettersOf([[maybe_unused]] const juce::String& text) {
 #if JUCE_LINUX && JUCE_MAJOR_VERSION < 8
     constexpr juce::juce_wchar afterEuropean = 0x0590, firstExtension = 0x1E00, afterSymbols = 0x2E80;

@@ -1,5 +1,5 @@
-// Fonts and colours of the window, by what they are for. Every system draws the same: the fonts travel with the
-// plug-in.
+// Fonts and colours of the window, by what they are for. All systems draw the same, since the plug-in contains its
+// fonts.
 #pragma once
 
 #include <juce_graphics/juce_graphics.h>
@@ -17,11 +17,11 @@ enum class FontRole {
 /// `height` is that of a line: ascent and descent, in pixels. [message]
 juce::Font editorFont(FontRole role, float height);
 
-/// Of one line, in pixels.
+/// In pixels, of a single line.
 float widthOf(const juce::String& text, const juce::Font& font);
 
-/// Names of presets come in any script, but our fonts know European ones only. Call it before such a text is first
-/// drawn or measured: it takes what they lack from a font of the system. [message]
+/// Presets have names in any script, but our fonts contain European letters only. Call this before such a text is first
+/// drawn or measured: it adds the missing letters from a system font. [message]
 void learnLettersOf(const juce::String& text);
 
 /// The dark panels: everything but the face.

@@ -7,11 +7,11 @@
 namespace tovex {
 namespace {
 
-constexpr int margin = 18;  // pixels before the text, with the tick in their middle
+constexpr int margin = 18;  // pixels before the text; the tick is in their middle
 constexpr int behindPicture = 4;
 constexpr int widestText = 340;  // a name of 250 letters would cover the screen
 
-/// An open line that points to the right, in a square of this size.
+/// An open arrow head that points to the right.
 juce::Path arrowTo(float x, float middle, float size) {
     juce::Path arrow;
     arrow.startNewSubPath(x - size * 0.5f, middle - size);

@@ -1,4 +1,4 @@
-// The menus of the window, and the look that they share with whatever JUCE draws by itself. Show them with
+// The menus of the window, and the look that they share with everything that JUCE draws itself. Show them with
 // UserPrompts::showMenu.
 #pragma once
 
@@ -6,7 +6,7 @@
 
 namespace tovex {
 
-/// One for the whole process: a menu stays open after the object that described it has gone.
+/// One for the whole process, since a menu stays open after the object that described it is deleted.
 class PopupMenuLookAndFeel : public juce::LookAndFeel_V4 {
 public:
     static PopupMenuLookAndFeel& shared();  // [message]
@@ -35,12 +35,12 @@ public:
     void addPicturedMenu(const juce::String& name, juce::PopupMenu submenu, std::unique_ptr<juce::Drawable> picture,
                          bool isTicked);
 
-    /// For a menu of something that its component draws, and that is no component itself.
+    /// For a menu of something that `target` draws and that isn't a component itself.
     void openAtPointer(const juce::Component& target) {
         area = juce::Rectangle<int>(1, 1) + target.getMouseXYRelative();
     }
 
-    /// What the menu opens beside, in the coordinates of its target component; empty = all of that.
+    /// What the menu opens beside, in the coordinates of its target component; empty = the whole component.
     juce::Rectangle<int> area;
     int narrowest = 0;  // pixels
 };

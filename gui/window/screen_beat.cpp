@@ -8,7 +8,7 @@ ScreenBeat::ScreenBeat(juce::Component& window)
 
 void ScreenBeat::standIn() const {
 #if JUCE_WINDOWS
-    constexpr std::uint32_t silentMs = 100;  // beats come at least 24 times a second
+    constexpr std::uint32_t silentMs = 100;  // screens begin at least 24 pictures a second
     if (juce::Time::getMillisecondCounter() - lastMs < silentMs) return;
     for (int i = juce::ComponentPeer::getNumPeers(); --i >= 0;)
         if (auto* const peer = juce::ComponentPeer::getPeer(i)) peer->performAnyPendingRepaintsNow();

@@ -1,5 +1,5 @@
-// On Windows JUCE draws when the screen begins a new picture. Not every screen tells when: remote desktops, virtual
-// machines and Wine may stay silent, and a window would show for ever what it showed first.
+// On Windows, JUCE draws when the screen begins a new picture. Remote desktops, virtual machines and Wine may never
+// report that, and a window would keep showing its first picture for ever.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -10,8 +10,8 @@ class ScreenBeat {
 public:
     explicit ScreenBeat(juce::Component& window);
 
-    /// For each frame, as its last act: draws what waits in all our windows, menus included, where the screen has been
-    /// silent. Windows may hand over other programs' messages meanwhile, which can end the caller.
+    /// Call it at the end of each frame. Where the screen reports nothing, it draws what is waiting in all our windows,
+    /// menus included. Windows may deliver messages of other programs meanwhile, and these can delete the caller.
     void standIn() const;
 
 private:

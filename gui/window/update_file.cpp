@@ -9,7 +9,7 @@
 namespace tovex {
 namespace {
 
-/// Where an entry belongs below the folder, or nothing: absolute names and steps upwards lead to other people's files.
+/// Where an entry belongs inside the folder, or nothing: absolute paths and ".." would lead to other people's files.
 juce::String placeInside(const juce::String& entryPath) {
     auto parts = juce::StringArray::fromTokens(entryPath.replaceCharacter('\\', '/'), "/", {});
     for (auto& part : parts) {
@@ -42,7 +42,7 @@ bool unpack(const juce::File& archive, const juce::File& folder, juce::StringArr
     return !files.isEmpty();
 }
 
-/// When one file can't be put in its place, the others give way again to what was there.
+/// When one file can't be put in its place, the earlier files are restored.
 bool moveAllOver(const juce::File& from, const juce::File& to, const juce::File& aside,
                  const juce::StringArray& places) {
     for (int i = 0; i < places.size(); ++i) {

@@ -1,4 +1,4 @@
-// Updates come as archives that are dropped on the window.
+// Updates are archives that are dropped on the window.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -7,11 +7,11 @@ namespace tovex {
 
 struct UpdateResult {
     bool isInstalled = false;
-    juce::String readMe;  // what the archive says about itself, if it does
+    juce::String readMe;  // the archive's own description, if it has one
 };
 
-/// Unpacks beside `folder` first and moves the files in when all of them are whole: a damaged archive, a full disk or a
-/// name that leads elsewhere changes nothing. [not the message thread]
+/// Unpacks beside `folder` first, and moves the files in once all of them are complete. A damaged archive or a full
+/// disk changes nothing, and nothing is written outside `folder`. [not the message thread]
 UpdateResult installUpdate(const juce::File& archive, const juce::File& folder);
 
 }  // namespace tovex

@@ -1,4 +1,4 @@
-// Questions to the user. None of them blocks, and an answer for a component that has gone is dropped.
+// Questions to the user. None of them blocks. When the component that asked has been deleted, its answer is dropped.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -11,7 +11,7 @@ class CustomPopupMenu;
 
 struct FileQuestion {
     juce::String title;
-    juce::File folder;  // where to begin; if there is none, in the home folder
+    juce::File folder;  // where to begin; the home folder if this one doesn't exist
     juce::String pattern = "*";
     bool isFolderWanted = false;
     bool areSeveralAllowed = false;

@@ -1,4 +1,4 @@
-// Counts the notches of a mouse wheel, for everything that it moves step by step.
+// Counts the notches of a mouse wheel, for everything that it moves in steps.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -8,8 +8,8 @@
 
 namespace tovex {
 
-/// A notch arrives as 0.195 on Linux and as 0.47 on Windows, and from a trackpad as many small pieces. These are added
-/// up until they make a notch. One event never counts as more than one, however fast the wheel turns.
+/// A notch arrives as 0.195 on Linux and as 0.47 on Windows, and from a trackpad as many small movements. These are
+/// added up until they make a notch. One event never counts as more than one, however fast the wheel turns.
 class WheelNotches {
 public:
     explicit WheelNotches(float leastWay = 0.19f) : notch(leastWay) {}
@@ -26,7 +26,7 @@ public:
 
 private:
 #if JUCE_MAC
-    static constexpr bool mouseIsKnown = true;  // by isSmooth; a slow notch arrives as 0.004
+    static constexpr bool mouseIsKnown = true;  // isSmooth is false for a mouse; a slow notch arrives as 0.004
 #else
     static constexpr bool mouseIsKnown = false;
 #endif

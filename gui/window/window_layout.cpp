@@ -24,7 +24,7 @@ WindowAreas layOutWindow(int width, int height, double faceRatio) noexcept {
     if (width <= 0 || height <= 0) return {};
     const double ratio = windowRatio(faceRatio);
     const int usedWidth = std::min(width, static_cast<int>((height + 1) * ratio));
-    // A row more or less than wanted is rounding, and no reason for a black edge.
+    // A difference of one row is only rounding, and not worth a black edge.
     const int wantedHeight = juce::roundToInt(usedWidth / ratio);
     const int usedHeight = height <= wantedHeight + 1 ? height : wantedHeight;
     const int faceHeight = std::min(usedHeight, juce::roundToInt(usedWidth / faceRatio));

@@ -28,7 +28,7 @@ public:
     }
 };
 
-/// A text of any length: it scrolls where the window is too low for it.
+/// A text of any length: it scrolls where the window isn't high enough for it.
 class LongText : public juce::Viewport {
 public:
     explicit LongText(const juce::String& text) {
@@ -89,8 +89,8 @@ public:
     }
 
     juce::String entered() const { return entry != nullptr ? entry->getText() : juce::String(); }
-    /// Only for questions, which follow a click, and for answers to what was typed: what merely informs may appear
-    /// while the player uses the host's keys.
+    /// Only for questions, which follow a click, and for notices about what was typed here: any other notice may appear
+    /// while the player is using the host's keys.
     void takeKeyboard() {
         auto& taker = entry != nullptr ? static_cast<juce::Component&>(*entry) : *this;
         if (taker.getWantsKeyboardFocus() && taker.isShowing()) taker.grabKeyboardFocus();
@@ -181,7 +181,7 @@ void WindowPrompts::askText(juce::Component& asker, juce::String title, juce::St
                                              } }));
 }
 
-/// The same question twice comes from an impatient click: the second one counts as cancelled.
+/// An impatient click asks the same question twice: the second one counts as cancelled.
 void WindowPrompts::ask(std::unique_ptr<Question> question) {
     if (std::ranges::any_of(waiting, [&](const auto& other) { return other->isSame(*question); }))
         return question->reply(false, {});
@@ -215,7 +215,7 @@ void WindowPrompts::handleCommandMessage(int isOk) {
 
 void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what,
                                 std::function<void(juce::Array<juce::File>)> answer) {
-    // A chooser that nobody has answered may lie hidden behind the host: a new one takes its place.
+    // An open chooser may be hidden behind the host, so a new one replaces it.
     chooser.reset();
     if (const auto unanswered = std::exchange(chooserAnswer, nullptr)) unanswered({});
     chooserAnswer = [asker = SafePointer<juce::Component>(&asker),
@@ -239,7 +239,7 @@ void WindowPrompts::showMenu(juce::Component& target, const CustomPopupMenu& men
                        .withStandardItemHeight(PopupMenuLookAndFeel::rowHeight)
                        .withMinimumWidth(menu.narrowest);
     if (!menu.area.isEmpty()) options = options.withTargetScreenArea(target.localAreaToGlobal(menu.area));
-    if (auto* const peer = target.getPeer()) peer->grabFocus();  // a menu closes when no window of ours has the keys
+    if (auto* const peer = target.getPeer()) peer->grabFocus();  // menus close unless a window of ours has the focus
     ++openMenus;
     juce::PopupMenu(menu).showMenuAsync(
         options, [window = SafePointer<WindowPrompts>(this), asker = SafePointer<juce::Component>(&target),

@@ -1,5 +1,5 @@
-// Questions of a window, drawn inside it: a box of its own on the desktop can hide behind the host, and would outlive
-// the window. Menus and file choosers need more room and do stand on the desktop, but never longer than the window.
+// The questions of a window, drawn inside it: a separate box on the desktop could hide behind the host, and would
+// outlive the window. Menus and file choosers need more room and do open on the desktop, but close with the window.
 #pragma once
 
 #include "gui/window/user_prompts.h"
@@ -9,7 +9,7 @@
 
 namespace tovex {
 
-/// Lies over everything else in the window, invisible while nothing is asked.
+/// Covers everything else in the window, and is invisible while there is no question.
 class WindowPrompts : public juce::Component, public UserPrompts {
 public:
     WindowPrompts();
@@ -26,7 +26,7 @@ public:
 
     void paint(juce::Graphics& g) override;
     void resized() override;
-    void handleCommandMessage(int isOk) override;  // from the box on show
+    void handleCommandMessage(int isOk) override;  // from the visible box
 
 private:
     struct Question;
@@ -35,7 +35,7 @@ private:
     void ask(std::unique_ptr<Question> question);
     void showNext();
 
-    std::deque<std::unique_ptr<Question>> waiting;  // the first one is on show
+    std::deque<std::unique_ptr<Question>> waiting;  // the first one is visible
     std::unique_ptr<Box> box;
     SafePointer<juce::Component> keyboardOwner;  // before the first box
     std::unique_ptr<juce::FileChooser> chooser;
