@@ -57,7 +57,8 @@ void KELO_GUI_MAIN::setProportion(float newFaceRatio) {
     ticks.wake();
 }
 
-/// The veil lifts as soon as the engine has told what to show. If it doesn't, an incomplete window is better than none.
+/// Fades the window in once the engine has sent its content. If that takes too long, an incomplete window is better
+/// than none.
 void KELO_GUI_MAIN::frame(float seconds) {
     constexpr float clearingSeconds = 0.13f;
     constexpr double longestWait = 0.5;
@@ -92,7 +93,7 @@ void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, in
     if (newCopy == nullptr) return;
     std::swap(sgCopy, newCopy);
     if (sgEditor != nullptr) sgEditor->update_SG_Current(sgCopy.get(), lastStroke, loads, lists, settings);
-}  // the old one goes when nobody shows it any more
+}  // the old copy is deleted only now that the editor shows the new one
 
 void KELO_GUI_MAIN::setPreference(int index, bool on) {
     if (index < 0 || index >= Preference::count) return;
@@ -166,7 +167,7 @@ void KELO_GUI_MAIN::applyMorphs() {
 
 // ------------------------------------------------------------------------------------------------ what panels ask for
 
-/// A mode of its own for each of these; whoever comes into one leaves the other.
+/// Locking and MIDI learn exclude each other: entering one mode leaves the other.
 void KELO_GUI_MAIN::setLockMode(int mode) {
     post(command::SetPresetLock{ .lockMode = mode - 1 });
     post(command::SetLearnMode{ .isOn = false, .wantsMap = true });

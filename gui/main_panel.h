@@ -1,4 +1,4 @@
-// Holds all that the window shows, hands the engine's reports to it, and does what its panels ask for.
+// Holds everything that the window shows, hands the engine's reports to it, and does what its panels ask for.
 #pragma once
 
 #include "gui/face/performance_view.h"
@@ -14,14 +14,15 @@ public:
     KELO_GUI_MAIN(EditorContext& context, float faceRatio);
     ~KELO_GUI_MAIN() override;
 
-    /// Reports in the order in which they came. Each panel gets its own, together with the payload. While the hand is
-    /// drawing, what would replace the drawing waits: call it in every frame, with new reports or without.
+    /// Takes reports in the order in which they were sent, and hands each to its panel together with the payload. While
+    /// the player is drawing, reports that would replace the drawing wait: call this in every frame, even without new
+    /// reports.
     void COMMAND_execute_GUI_POST(std::vector<CommandRecord>& reports);
 
     KELO_OPENGL_FINAL_FX view;
     KELO_GUI_PRESET presetPanel;
 
-    // --- The shape editor, made when it is first opened. It lies over everything else.
+    // --- The shape editor, created when it is first opened. It covers everything else.
     KELO_SG_EDITOR_COMMON* shapeEditor() const noexcept { return sgEditor.get(); }
     bool isShapeEditorOpen() const noexcept { return sgEditor != nullptr && sgEditor->isVisible(); }
     void showShapeEditor(bool isOpen);
@@ -30,12 +31,12 @@ public:
     void setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads = KELO_SG_EDITOR_COMMON::same,
                       int lists = KELO_SG_EDITOR_COMMON::same, int settings = KELO_SG_EDITOR_COMMON::same);
 
-    void setProportion(float faceRatio);  // the engine has answered: the window comes to light
+    void setProportion(float faceRatio);  // the engine has answered: the window fades in
     void setTheme(int theme) { context.theme = theme; }
     void setPreference(int index, bool on);
     void setLockMode(int mode);  // 0 none, 1..3, 4 the user's own
-    void moveRate(int choice);   // the rate control takes this step, 0..24
-    int rateChoice() const;      // -1 without such a control
+    void moveRate(int choice);   // moves the rate control to this step, 0..24
+    int rateChoice() const;      // -1 if there is no such control
 
     void paint(juce::Graphics& g) override;
     void resized() override;

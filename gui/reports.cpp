@@ -1,4 +1,4 @@
-// Which panel hears which report of the engine: one row each.
+// Which panel gets which report of the engine, with one row for each report.
 
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/handler.h"
@@ -23,7 +23,7 @@ std::unique_ptr<Object> payloadOf(COMMAND_POST& record) {
     return record.payload.take<Object>();
 }
 
-// The shape editor is there when it has been opened once.
+// The shape editor exists once it has been opened.
 template <typename Action>
 void withEditor(Main& main, Action&& action) {
     if (auto* const editor = main.shapeEditor()) action(*editor);
@@ -100,7 +100,7 @@ void openGenerator(Main& main, const report::GeneratorOpened& opened, COMMAND_PO
     main.setGenerator(std::move(generator), opened.lastStroke, opened.loads, opened.lists);
 }
 
-/// Without an editor the copy waits for one.
+/// Without an editor, the copy is kept for when it opens.
 template <typename Report>
 void updateGenerator(Main& main, const Report& changed, COMMAND_POST& record) {
     main.setGenerator(payloadOf<SG>(record), changed.lastStroke);
@@ -161,7 +161,7 @@ void showSlotValues(Main& main, const report::SlotValues&, COMMAND_POST& record)
 struct ReportRow {
     int code;
     void (*show)(Main& main, COMMAND_POST& record);
-    bool waitsForGesture = false;  // it would replace what the hand is drawing
+    bool waitsForGesture = false;  // it would replace what the player is drawing
 };
 
 template <auto show>
@@ -233,7 +233,7 @@ constexpr ReportRow rows[] = {
     at<showMorph>(),
     at<[](Main& m, const report::MorphDragBegan&) { withEditor(m, [](auto& editor) { editor.endMorph(); }); }>(),
     at<[](Main& m, const report::MorphDragEnded&) { withEditor(m, [](auto& editor) { editor.endMorph(); }); }>(),
-    afterGesture<moveMorph>(),  // or an older copy that waits would take it back
+    afterGesture<moveMorph>(),  // otherwise an older copy that is still waiting would undo it
     at<showSlotValues>(),
     at<[](Main& m, const report::SlotText&, COMMAND_POST& record) {
         withTools(m, [&](auto& tools) { tools.showCaption(textFromBytes(record.text.c_str())); });

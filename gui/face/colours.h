@@ -20,7 +20,7 @@ struct Theme {
     juce::uint32 ground;
     juce::uint32 tint;  // lies over the shadows too
     float strength;
-    juce::uint32 curve, dot;  // the dot stands for it in the row of themes
+    juce::uint32 curve, dot;  // the dot represents it in the row of themes
 };
 inline constexpr std::array<Theme, 8> themes = { {
     { 0xffe7e7e4, 0xffffffff, 0.10f, 0xffffffff, 0xfff6f6f4 },  // bone
@@ -34,7 +34,7 @@ inline constexpr std::array<Theme, 8> themes = { {
 } };
 inline constexpr int night = 7;
 
-/// The colours that each control brings, by number.
+/// The colours that each control has, by number.
 struct Paint {
     enum { light = 1, line = 4, bar = 5, moving = 6, caption = 7, value = 8, waking = 10 };
 };
@@ -44,7 +44,7 @@ inline juce::Colour colourOf(const FFX_ElementLook& element, int number) noexcep
     return { part(0), part(1), part(2), part(3) };
 }
 
-/// Ink doesn't read on the ground of the night. Keys keep their colours there.
+/// Dark text can't be read on the ground of the night theme. Keys keep their colours there.
 inline juce::Colour textColourOf(const FFX_ElementLook& element, int number, int theme, bool isContrasted) noexcept {
     const juce::Colour own = colourOf(element, number);
     if (own.isTransparent()) return own;

@@ -8,7 +8,7 @@ namespace tovex::face {
 
 namespace {
 
-constexpr float smallestGrip = 16.0f;  // pixels that a finger on a trackpad still finds
+constexpr float smallestGrip = 16.0f;  // pixels: still easy to hit on a trackpad
 
 Area atLeast(Area area, float side) noexcept {
     return area.withSizeKeepingCentre(std::max(area.getWidth(), side), std::max(area.getHeight(), side));
@@ -104,7 +104,7 @@ RangeBar rangeBarOf(const FFX_ElementLook& curve, Span span, Point size) noexcep
 
     float height = std::max(0.16f * place.getHeight(), 23.0f);
     if (place.getHeight() < 1.7f * height) height = 0.25f * place.getHeight();
-    const float apart = std::max(0.0f, 0.1f - span.range) * 5.0f * height;  // a narrow window keeps two ends to take
+    const float apart = std::max(0.0f, 0.1f - span.range) * 5.0f * height;  // the ends of a narrow window stay apart
     const auto end = [&](float middle) {
         return Area(bar.strip.getX(), middle - 0.5f * height, bar.strip.getWidth(), height);
     };

@@ -1,5 +1,5 @@
-// Where everything on the face stands, and what lies under the pointer. Painting, mouse and background use the same
-// places, so that what lights up is what answers. All in pixels of a view `size` wide and high, unless said otherwise.
+// Where everything on the face is, and what lies under the pointer. Painting, mouse and background use the same places,
+// so that what lights up is also what reacts. All in pixels of a view `size` wide and high, unless said otherwise.
 #pragma once
 
 #include "engine/chain/reports.h"
@@ -56,7 +56,8 @@ inline bool hasTag(const FFX_Element& element, int tag) noexcept {
 inline bool isEditable(const FFX_Element& element) noexcept {
     return hasTag(element, Tag::editable);
 }
-/// Presets neither hold nor move the others: such a recorder's switch is no edit, and UNDO doesn't press it.
+/// Presets neither store nor change the others, such as a recorder's switch: pressing one is no edit, and UNDO leaves
+/// it alone.
 inline bool isInPresets(const FFX_Element& element) noexcept {
     return element.linkId >= 0;
 }
@@ -81,7 +82,7 @@ struct Style {
         isLargeGrid = 20,
         isToggle = 21,
         nameSize = 22,
-        wakes = 24,  // and 15 more for the light that it throws, see paintWaking
+        wakes = 24,  // and 15 more for the light that it gives, see paintWaking
         ring = 48,   // of a knob: 1 = from the middle, steps / 100 = a short piece, 0 = from the left end
         reach = 54,  // of a knob that opens a window: see Reach
     };
@@ -89,17 +90,17 @@ struct Style {
 
 Area placeOf(const FFX_ElementLook& element, Point size) noexcept;
 
-// --- Knobs: a disc in the middle of the place, as large as the width says.
+// --- Knobs: a disc in the middle of the place, sized by its width.
 
 inline constexpr float rimRadius = 0.3065f, ringRadius = 0.2934f;  // of the width
-inline constexpr float markRadius = 0.373f;                        // of what is locked or learnt
-inline constexpr float handRadius = 0.3f;                          // what answers the pointer
+inline constexpr float markRadius = 0.373f;                        // around what is locked or learnt
+inline constexpr float handRadius = 0.3f;                          // what reacts to the pointer
 
 Area discOf(const FFX_ElementLook& knob, float radius, Point size) noexcept;
-/// How wide the hole of the value ring is, as a part of the ring: knobs with a higher place have thicker rings.
+/// How wide the hole of the value ring is, as a part of the ring: the taller a knob's place, the thicker its ring.
 float ringHole(const FFX_ElementLook& knob) noexcept;
 
-/// A knob has three zones: at its sides a double click steps, in the middle it resets.
+/// A knob has three zones: a double-click steps at the sides and resets in the middle.
 enum class Zone { left, middle, right };
 
 // --- Buttons, in the order of their choices: single ones below the grid, then the grid from its last row up.
@@ -110,7 +111,7 @@ struct ButtonGrid {
 };
 ButtonGrid gridOf(const FFX_ElementLook& selector) noexcept;
 std::vector<Area> buttonsOf(const FFX_ElementLook& selector, Point size);
-/// What lights up of a button.
+/// The part of a button that lights up.
 struct Key {
     Area area;
     float corner;
@@ -127,8 +128,8 @@ struct Span {
 };
 Area windowOf(const FFX_ElementLook& curve, Span span, Point size) noexcept;
 
-/// How far a knob opens the window: as far as it is turned up to the bend, and at its end up to `widest`. What is left
-/// belongs to the other knob, which could move no window that is wholly open.
+/// How far a knob opens the window: up to the bend as far as it is turned, and `widest` at its end. The rest is left
+/// for the other knob, which couldn't move a window that is completely open.
 struct Reach {
     float bend = 1.0f, widest = 1.0f;
     float rangeAt(float position) const noexcept;
@@ -138,11 +139,11 @@ struct Reach {
 /// The bar at the right edge of a curve moves its window: a handle and the two ends.
 struct RangeBar {
     Area strip, handle;
-    Area grip, upperEnd, lowerEnd;  // what answers the pointer; the grip wins
+    Area grip, upperEnd, lowerEnd;  // what reacts to the pointer; the grip wins
 };
 RangeBar rangeBarOf(const FFX_ElementLook& curve, Span span, Point size) noexcept;
 
-/// The square that opens a curve's menu, and what answers the pointer around it.
+/// The square that opens a curve's menu, and the area around it that reacts to the pointer.
 struct MenuGrip {
     Area square, grip;
 };

@@ -143,7 +143,7 @@ bool Model::adopt(std::unique_ptr<ElementList> newList) {
         makeSound(element);
         states[i].ringFollowsCurve = containsAnyCase(element.label, ":HASFOL:");
         if (element.shape != nullptr) states[i].curve = drawingOf(*element.shape);
-        element.shape.reset();  // the drawing is all that the face needs
+        element.shape.reset();  // the face needs only the drawing
         if (isButtons(element) && hasTag(element, Tag::theme)) themeNumber = quantize_01(element.auxValue, themeCount);
     }
     linkElements();
@@ -186,7 +186,7 @@ void Model::linkElements() {
     }
 }
 
-/// Masters have the last word, then what selectors show, then what they hide.
+/// Masters take precedence over what selectors show, and that over what they hide.
 void Model::updateActivity() {
     for (int i = 0; i < size(); ++i) {
         State& own = states[static_cast<std::size_t>(i)];

@@ -1,6 +1,6 @@
 // What the face shows, and what follows from it: which controls sleep, through which window a curve is seen, and what
-// the hand has just set while the engine still reports the old state. It paints nothing; it notes what has to be drawn
-// again.
+// the player has just set while the engine still reports the old state. It draws nothing itself, but notes what has to
+// be redrawn.
 #pragma once
 
 #include "engine/chain/messages/view_messages.h"
@@ -15,7 +15,7 @@ namespace tovex::face {
 using ElementSet = std::bitset<256>;
 
 struct Changes {
-    ElementSet standing;  // to be drawn anew in the picture that stands
+    ElementSet standing;  // to be redrawn in the standing picture
     ElementSet playing;   // curves on which the line and the glow have moved
     bool ground = false;  // the whole picture
 };
@@ -29,22 +29,22 @@ public:
     void replaceCurve(int index, const KELO_SHAPE_Store& shape);
     void setText(int index, std::string_view text);
     void setShown(int index, bool isShown);
-    /// The value beside the control: at `level` at once, or less visible by `fall` until it is there.
+    /// How visible the value beside the control is: rises to `level` at once, and sinks towards it by `fall`.
     void fadeValue(int index, float level, float fall);
 
-    // --- From the hand. What it has set stands until a report confirms it, or for 0.2 s: reports on their way are
-    // older than the hand. While it holds a control, nothing else moves that.
+    // --- From the player. What the player has set stays until a report confirms it, or for 0.2 s: reports that are
+    // still on their way are older. While a control is held, nothing else moves it.
     void setByHand(int index, float value, double nowMs);
     void hold(int index, bool isHeld, double nowMs);
     void letReportsBackIn(double nowMs);  // once a frame
     bool isWaitingForReports() const noexcept { return handCount > 0; }
 
-    // --- What the rest asks
+    // --- For painting and mouse
     const ElementList& elements() const noexcept { return *list; }
     int size() const noexcept { return static_cast<int>(list->size()); }
     const FFX_Element* find(int index) const noexcept;  // null for gaps and what is out of range
     FFX_Element* find(int index) noexcept;
-    /// Null for what is not there or not shown.
+    /// Null for what doesn't exist or is hidden.
     const FFX_Element* visible(int index) const noexcept;
     bool isActive(int index) const noexcept;  // false = asleep
     const KELO_SHAPE_Short* curveOf(int index) const noexcept;
@@ -57,7 +57,7 @@ public:
     /// Its window can be moved at its right edge. Only the first group has a bar.
     bool hasRangeBar(int curve) const noexcept;
     bool hasWindow(int curve) const noexcept { return rangeSourceOf(curve) >= 0 && offsetSourceOf(curve) >= 0; }
-    /// The control of the same number: a knob's curve, or a curve's knob. -1 without.
+    /// The control of the same number: a knob's curve, or a curve's knob. -1 if there is none.
     int morphPartnerOf(int index) const noexcept;
     int findById(int level, int sg) const noexcept;
     int findByHostParam(int hostParam) const noexcept;
@@ -75,11 +75,11 @@ private:
         int rangeSource = -1, offsetSource = -1;  // of a curve
         int movedWindow = -1;                     // of a source: the curve that it moves
         int morphPartner = -1;
-        bool ringFollowsCurve = false;  // the ring shows what the engine says, not where the knob stands
+        bool ringFollowsCurve = false;  // the ring shows the engine's value, not the knob's position
         bool isSetByHand = false, isHeld = false;
         float handValue = 0.0f;
         double handUntilMs = 0.0;
-        std::optional<report::ElementMoved> newest;  // of what came meanwhile
+        std::optional<report::ElementMoved> newest;  // of the reports that arrived meanwhile
     };
     struct Visibility {
         int selector, element;

@@ -1,5 +1,5 @@
-// Movements of the hand as host and engine see them. Each is one gesture and one undo step, however many values it
-// passes through; while nothing changes, nobody hears of it.
+// The player's movements as host and engine see them. Each is one gesture and one undo step, however many values it
+// passes through. Nothing is sent while nothing changes.
 #pragma once
 
 #include "engine/chain/host_param_list.h"
@@ -19,17 +19,17 @@ public:
     Moves(Model& model, const HostParamList& controls, Post post);
     ~Moves() { endAll(); }
 
-    /// Goes on until `end`. True when the value has changed.
+    /// Continues until `end`. True when the value has changed.
     bool move(int element, float value, Undo undo = withUndo);
     void end(int element);
     void endAll();
     bool set(int element, float value, Undo undo = withUndo);  // the whole movement at once
 
     bool isOpen() const noexcept { return !open.empty(); }
-    /// After a new element list: movements whose control has gone end, the others go on.
+    /// After a new element list: ends the movements whose control no longer exists, and continues the others.
     void follow();
 
-    /// Where the control stands for the host; the element's own value without a host parameter.
+    /// The control's position as the host knows it, or the element's own value if it has no host parameter.
     float positionOf(int element) const noexcept;
     int stepsOf(int element) const noexcept;
 

@@ -177,7 +177,7 @@ void paintAbout(const Canvas& canvas, float level) {
     g.strokePath(markPath(), juce::PathStrokeType(5.0f * scale),
                  juce::AffineTransform::scale(scale).translated(0.58f * width, 0.5f * height - 26.0f * scale));
 
-    // This text carries the licence: it has to be legible in the smallest window.
+    // This text contains the licence, so it has to be legible in the smallest window.
     const auto legible = [&](float size) { return std::max(size, 11.0f * canvas.density); };
     const float left = 0.05f * width, column = 0.45f * width;
     float top = 0.12f * height;

@@ -20,7 +20,7 @@ juce::Path ringBetween(Area disc, float from, float to, float hole) {
     return ring;
 }
 
-/// Units whose choices stand on the buttons.
+/// Units whose choices are written on the buttons.
 bool namesButtons(int unit) noexcept {
     using namespace unit;
     constexpr int units[] = { shaperMode,  ladderMode,    buttonNumber,    modulationSource,
@@ -91,7 +91,7 @@ void paintCap(const Canvas& canvas, const FFX_Element& element, int theme) {
                                 shadow.getCentre().translated(outer * radius, 0.0f), true);
     fading.addColour(inner / outer, shade.withAlpha(0.3f));
     g.setGradientFill(fading);
-    juce::Path seen;  // what the rim covers isn't worth its pixels: a gradient costs more than all else on the face
+    juce::Path seen;  // not what the rim covers: a gradient costs more than everything else on the face
     seen.addEllipse(shadow);
     seen.addEllipse(rim.reduced(2.0f));
     seen.setUsingNonZeroWinding(false);
@@ -236,7 +236,7 @@ void paintRangeBar(const Canvas& canvas, const FFX_Element& element, Span span, 
         g.setColour(juce::Colours::white.withAlpha(std::sqrt(held)));
         g.fillEllipse(handle.reduced(std::max(0.0f, side * (2.8f - held) * 0.13f)));
     }
-    if (const float alpha = 0.5f * (held + over); alpha > 0.0f) {  // up and down: there it can go
+    if (const float alpha = 0.5f * (held + over); alpha > 0.0f) {  // arrows in the directions in which it moves
         g.setColour(juce::Colours::white.withAlpha(std::min(1.0f, alpha)));
         const float reach = circle.getHeight() * (0.75f + 0.17f * held), half = 0.45f * side;
         for (const float way : { -1.0f, 1.0f }) {
@@ -249,8 +249,8 @@ void paintRangeBar(const Canvas& canvas, const FFX_Element& element, Span span, 
     }
 }
 
-/// Fills what an edge table holds with one colour that fades from row to row. Four shapes change in each frame, and
-/// JUCE's gradient, mixed anew for every pixel, took a sixth of it.
+/// Fills the shape in an edge table with one colour that fades from row to row. Four shapes change in each frame, and
+/// JUCE's gradient, which is calculated for every pixel, took a sixth of its time.
 class FadingFill {
 public:
     FadingFill(juce::Image& picture, juce::Rectangle<int> bounds, juce::Colour colour, float top, float bottom)
@@ -283,7 +283,7 @@ public:
     }
 
 private:
-    /// In 16 bits, so that the compiler takes many at a time.
+    /// In 16 bits, so that the compiler can process many at once.
     static void mix(juce::uint8* __restrict to, const juce::uint8* __restrict from, int count,
                     std::uint16_t share) noexcept {
         const auto rest = static_cast<std::uint16_t>(256 - share);
@@ -506,7 +506,7 @@ void write(const Canvas& canvas, const Writing& writing, FontRole role, juce::Co
     const juce::Font font = editorFont(role, writing.height).withExtraKerningFactor(spacing);
     canvas.g.setColour(colour);
     for (int i = 0; i < count; ++i) {
-        const float gap = spacing * writing.height;  // the last letter has one too
+        const float gap = spacing * writing.height;  // the last letter has a gap too
         const float width = widthOf(lines[i], font) - gap;
         const float squeeze = std::min(1.0f, writing.box.getWidth() / std::max(width, 1.0f));
         juce::GlyphArrangement letters;

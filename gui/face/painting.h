@@ -12,14 +12,14 @@ namespace tovex::face {
 struct Canvas {
     juce::Graphics& g;
     Point size;            // of the whole view
-    float density = 1.0f;  // pixels for each logical one: what must not get thinner than a pixel grows with it
+    float density = 1.0f;  // pixels for each logical one; lines that must not get too thin are scaled by it
 };
 
-/// What the standing picture shows beside the elements.
+/// What the standing picture shows besides the elements.
 struct Look {
     bool isContrasted = false;
 
-    int glowing = -1;  // the knob in the hand, or the last one
+    int glowing = -1;  // the knob being turned, or the last one
     float glow = 0.0f;
 
     // The window's bar of the first group.
@@ -31,30 +31,30 @@ struct Look {
 };
 inline constexpr int usersLock = 4;
 
-/// Ground, wells, caps, keys, captions and the mark: all that no control moves.
+/// Ground, wells, caps, keys, captions and the mark: everything that no control changes.
 void paintGround(const Canvas& canvas, const Model& model, bool isContrasted);
 
 /// One layer after the other: curves, lights of buttons, knobs, values, locks. `picture` is what the canvas draws into.
 void paintElements(const Canvas& canvas, juce::Image& picture, const Model& model, const Look& look,
                    const ElementSet& which);
 
-/// All that paintElements can touch for this one.
+/// The area in which paintElements can draw for this one.
 Area coveredBy(const Model& model, int index, const Look& look, Point size, float density);
 
-/// What lies in `area` of an image whose corner stands at `corner`. A whole picture through a narrow clip would cost
-/// more than all that is drawn into it.
+/// Draws the part of an image that lies in `area`, with the image's corner at `corner`. Drawing the whole image through
+/// a narrow clip would cost more than everything that is drawn into it.
 void drawPart(juce::Graphics& g, const juce::Image& image, juce::Point<int> corner, juce::Rectangle<int> area);
 
 void write(const Canvas& canvas, const Writing& writing, FontRole role, juce::Colour colour, float spacing = 0.0f);
 
-/// What is locked or learnt is covered and framed: a disc around a knob, else the control's place.
+/// What is locked or learnt is covered and framed: a disc around a knob, otherwise the control's place.
 struct Cover {
     juce::Colour fill, frame;
     float thickness;
 };
 void paintCover(const Canvas& canvas, const FFX_Element& element, const Cover& cover);
 
-/// The line that melts from still through a wave to steps, in a box 190 x 52.
+/// The mark: a line that melts from still through a wave into steps, in a box of 190 x 52.
 juce::Path markPath();
 
 }  // namespace tovex::face

@@ -42,7 +42,7 @@ KELO_OPENGL_FINAL_FX::~KELO_OPENGL_FINAL_FX() {
 // --- From the engine
 
 void KELO_OPENGL_FINAL_FX::set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<ElementList> list) {
-    // A control in the hand may stand at another place of the new list.
+    // A control that is held may have another place in the new list.
     const auto addressOf = [this](int index) {
         const FFX_Element* const element = model.find(index);
         return element != nullptr ? std::pair(element->level, element->index) : std::pair(-1, -1);
@@ -55,7 +55,7 @@ void KELO_OPENGL_FINAL_FX::set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<Eleme
     if (pressed.element < 0) pressed = {}, isDragging = false;
 
     learning.tint = {};
-    hovered = {};  // the next move of the mouse finds what stands there now
+    hovered = {};  // the next move of the mouse finds what is there now
     wakingElement = hintedKnob = flashedKnob = hoveredCurve = restedOn = -1;
     look.glowing = pressed.element;
     changed();
@@ -86,7 +86,7 @@ void KELO_OPENGL_FINAL_FX::update_HIDE_SHOW_FFX() {
 
 void KELO_OPENGL_FINAL_FX::set_Preference(int index, bool on, bool showNotice) {
     if (index == Preference::latency && showNotice)
-        context.prompts.inform(*this, "ZARN Tovex need restart.",
+        context.prompts.inform(*this, "ZARN Tovex needs a restart.",
                                "Changing ZARN Tovex latency compensation requires a restart.\n\n"
                                "Please save your project and reload it to activate changes.");
     if (index == Preference::halfGlow) glow.reset();
@@ -194,7 +194,7 @@ void KELO_OPENGL_FINAL_FX::frame(float seconds) {
     const bool isFading = fade(passed);
     const auto playing = std::exchange(model.changes.playing, {});
     const bool hasChanged = model.changes.ground || model.changes.standing.any() || playing.any();
-    if (picture.isValid()) {  // else it waits for the first paint, which knows the display's resolution
+    if (picture.isValid()) {  // otherwise it waits for the first paint, which knows the display's resolution
         picture.setSize({ getWidth(), getHeight() }, picture.density());
         repaintPixels(picture.refresh(model, look));
     }
@@ -205,13 +205,13 @@ void KELO_OPENGL_FINAL_FX::frame(float seconds) {
         emptySince += passed;
         if (emptySince > patience) post(command::RequestElements()), emptySince = 0.0f;
     }
-    constexpr float rest = 0.2f;  // reports come at their own pace: waking for each would cost more than staying awake
+    constexpr float rest = 0.2f;  // reports arrive at intervals: waking for each would cost more than staying awake
     const bool isBusy = isFading || hasChanged || model.isWaitingForReports() || turned >= 0 || model.size() == 0;
     idle = isBusy ? 0.0f : idle + passed;
     if (idle > rest) ticks.sleep();
 }
 
-/// True while something is on its way.
+/// True while anything is still changing.
 bool KELO_OPENGL_FINAL_FX::fade(float seconds) {
     using face::Target;
     bool isMoving = false;
@@ -241,7 +241,7 @@ bool KELO_OPENGL_FINAL_FX::fade(float seconds) {
     }
     step(knobGlow, isTurning, element(look.glowing));
     float pulse = 1.0f;
-    if (isTurning && drag.isFine) {  // a fine drag breathes
+    if (isTurning && drag.isFine) {  // the glow pulses during a fine drag
         finePhase = std::fmod(finePhase + 16.0f * seconds, 2.0f * std::numbers::pi_v<float>);
         pulse = 0.5f + 0.25f * std::sin(finePhase);
         element(look.glowing)();
@@ -258,7 +258,7 @@ bool KELO_OPENGL_FINAL_FX::fade(float seconds) {
         repaint();
     }
 
-    // The bar belongs to one curve.
+    // Only one curve has a bar.
     for (int i = 0; i < model.size(); ++i) {
         if (!model.hasRangeBar(i)) continue;
         const Target& at = pressed.isRangeBar() ? pressed : hovered;
@@ -291,7 +291,7 @@ bool KELO_OPENGL_FINAL_FX::fade(float seconds) {
     return isMoving;
 }
 
-/// The value stands beside a knob that is touched, and after a while beside one that the pointer rests on.
+/// Shows the value beside a knob that is touched, and after a while beside one that the pointer rests on.
 bool KELO_OPENGL_FINAL_FX::revealValues(float seconds) {
     using face::Target;
     const int rested = hovered.kind == Target::knob ? hovered.element : -1;
@@ -306,7 +306,7 @@ bool KELO_OPENGL_FINAL_FX::revealValues(float seconds) {
     return isMoving;
 }
 
-/// With a pixel around: where the display's pixels aren't whole logical ones, JUCE rounds once more.
+/// Adds a pixel on each side: where the display's pixels aren't whole logical ones, JUCE rounds once more.
 void KELO_OPENGL_FINAL_FX::repaintPixels(const std::vector<juce::Rectangle<int>>& areas) {
     for (const auto& area : areas)
         if (!area.isEmpty()) repaint((area.expanded(1).toFloat() / picture.density()).getSmallestIntegerContainer());
@@ -326,16 +326,17 @@ void KELO_OPENGL_FINAL_FX::resized() {
 
 void KELO_OPENGL_FINAL_FX::paint(juce::Graphics& g) {
     if (getWidth() <= 0 || getHeight() <= 0) return;
-    constexpr float steps = 4096.0f;  // nested scales come with rounding errors, which must not make all anew
+    constexpr float steps = 4096.0f;  // nested scales have rounding errors, which must not redraw everything
     const float density = std::round(g.getInternalContext().getPhysicalPixelScaleFactor() * steps) / steps;
     if (density != picture.density()) learning.tint = {}, glow.reset();
     picture.setSize({ getWidth(), getHeight() }, density);
     const auto areas = picture.refresh(model, look);
-    if (!g.getClipBounds().contains(getLocalBounds())) repaintPixels(areas);  // what lies outside of this clip
+    if (!g.getClipBounds().contains(getLocalBounds())) repaintPixels(areas);  // what lies outside this clip
 
     juce::Graphics::ScopedSaveState saved(g);
     g.addTransform(juce::AffineTransform::scale(1.0f / density));
-    // At 125 or 150 percent the view's corner can lie between two pixels. Rounded it is copied, otherwise blurred.
+    // At 125 or 150 percent the view's corner can lie between two pixels. This setting rounds it, and copies the
+    // picture instead of blurring it.
     g.setImageResamplingQuality(juce::Graphics::lowResamplingQuality);
     paintStanding(g);
     paintLive({ g, picture.size(), density });
@@ -354,7 +355,7 @@ void KELO_OPENGL_FINAL_FX::paintStanding(juce::Graphics& g) {
                 face::drawPart(g, standing, {}, area);
 }
 
-/// The screen of a curve on which something plays, in the picture's pixels. Empty for all else.
+/// The screen of a curve on which something plays, in the picture's pixels. Empty for everything else.
 juce::Rectangle<int> KELO_OPENGL_FINAL_FX::livePlaceOf(int index) const {
     const FFX_Element* const element = model.visible(index);
     if (element == nullptr || !face::isCurve(*element) || !model.isActive(index)) return {};

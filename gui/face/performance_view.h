@@ -21,7 +21,7 @@ public:
 
     // --- From the engine. An index out of range changes nothing.
     void set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<ElementList> list);
-    /// `shape` is null while the curve stays as it was.
+    /// `shape` is null if the curve hasn't changed.
     void set_FFX_UPDATE_OPENGL(const report::ElementMoved& moved, std::unique_ptr<KELO_SHAPE_Store> shape);
     void set_FFX_UPDATE_WTS_OPENGL(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
     void set_FFX_Label_Value(int index, const char* text, bool force);
@@ -78,13 +78,13 @@ private:
     void repaintCurves(const face::ElementSet& curves);
     face::Point size() const noexcept { return { static_cast<float>(getWidth()), static_cast<float>(getHeight()) }; }
 
-    // --- The hand
+    // --- The mouse
     void hover(const face::Target& target);
     void pressKnob(const juce::MouseEvent& event);
     void pressKey(const face::Target& target);
     void pressCurve(const face::Target& target, bool wantsMenu);
     void dragBar(const juce::MouseEvent& event);
-    void letGo();  // ends whatever the hand holds
+    void letGo();  // ends whatever is held
     bool wake(int element);
     void setWindow(int curve, face::Span span);
     void learn(int element, juce::ModifierKeys keys);
@@ -92,7 +92,7 @@ private:
     void lightUp(int element);
     void tellEdited();
 
-    // --- Menus. An answer finds its control by its address, and does nothing if a preset has come meanwhile.
+    // --- Menus. An answer finds its control by its address, and does nothing if a preset has been loaded meanwhile.
     struct ShapeMenu;
     void openLockMenu();
     void openShapeMenu(int curve);
@@ -111,11 +111,11 @@ private:
 
     bool isSongPlaying = false, isSynced = false, isEngineRunning = true;
 
-    // What the pointer finds and the hand holds.
+    // What lies under the pointer, and what is held.
     face::Target hovered, pressed;
     face::KnobDrag drag;
     face::Span barStart;
-    bool isDragging = false;  // the press has become a movement
+    bool isDragging = false;  // the press has become a drag
     DoubleClick doubleClick;
     std::optional<juce::MouseInputSource> hiddenMouse;  // while a knob is dragged
     int heldKey = -1;                                   // place in HOST_PARAMS of a key that springs back

@@ -105,7 +105,7 @@ void KELO_OPENGL_FINAL_FX::mouseDrag(const juce::MouseEvent& event) {
     if (pressed.isRangeBar()) return dragBar(event);
     if (pressed.kind != Target::knob) return;
     const bool isLocking = lockMode == face::usersLock;
-    constexpr int clickInLockMode = 17;  // pixels: there a click locks, so a knob needs a clear movement
+    constexpr int clickInLockMode = 17;  // pixels: a click locks here, so turning needs a clear movement
     if (!isDragging && event.getDistanceFromDragStart() <= (isLocking ? clickInLockMode : 0)) return;
     if (!std::exchange(isDragging, true)) {
         wake(pressed.element);
@@ -127,7 +127,7 @@ void KELO_OPENGL_FINAL_FX::dragBar(const juce::MouseEvent& event) {
     const auto way = event.position - pressedAt;
     const float across = way.x / place.getWidth(), down = way.y / place.getHeight();
     if (!std::exchange(isDragging, true) && pressed.kind == Target::rangeHandle && barStart.range >= 1.0f)
-        barStart.offset = 0.5f;  // the full range has no place of its own: it starts from the middle
+        barStart.offset = 0.5f;  // the full range has no offset: it starts from the middle
     setWindow(pressed.element, pressed.kind == Target::rangeHandle ? face::barDragged(barStart, across, down)
                                : pressed.kind == Target::upperEnd  ? face::upperEndDragged(barStart, down)
                                                                    : face::lowerEndDragged(barStart, down));
@@ -159,7 +159,7 @@ void KELO_OPENGL_FINAL_FX::mouseUp(const juce::MouseEvent& event) {
         openChoiceMenu(released.element);
 }
 
-/// Also when the window hides or closes, or another press begins: no gesture stays open, no key stays down.
+/// Also when the window hides or closes, or another press begins, so that no gesture stays open and no key stays down.
 void KELO_OPENGL_FINAL_FX::letGo() {
     const bool hasMoved = moves.isOpen();
     if (const int key = model.findByHostParam(std::exchange(heldKey, -1)); key >= 0) moves.set(key, 0.0f);
@@ -172,7 +172,7 @@ void KELO_OPENGL_FINAL_FX::letGo() {
     pressed = {};
     isDragging = false;
     turned = -1;
-    if (auto mouse = std::exchange(hiddenMouse, std::nullopt)) {  // it comes back where the hand has taken the knob
+    if (auto mouse = std::exchange(hiddenMouse, std::nullopt)) {  // the pointer reappears where the drag began
         mouse->enableUnboundedMouseMovement(false);
         mouse->setScreenPosition(mouse->getLastMouseDownPosition());
     }
@@ -234,7 +234,7 @@ void KELO_OPENGL_FINAL_FX::pressCurve(const Target& target, bool wantsMenu) {
     tellParent(*this, EditorCommand::blackFlash);
 }
 
-// --- Double click and wheel
+// --- Double-click and wheel
 
 void KELO_OPENGL_FINAL_FX::mouseDoubleClick(const juce::MouseEvent& event) {
     if (!doubleClick.isMeant() || isAboutOpen || learning.isOn || lockMode == face::usersLock || isRight(event)) return;
@@ -256,7 +256,7 @@ void KELO_OPENGL_FINAL_FX::mouseDoubleClick(const juce::MouseEvent& event) {
     } else if (target.isRangeBar()) {
         letGo();
         const face::Span span = model.spanOf(target.element);
-        // A handle opens the whole range, an end grows to its side.
+        // The handle opens the whole range, an end opens its own side.
         setWindow(target.element, target.kind == Target::rangeHandle ? face::Span()
                                   : target.kind == Target::upperEnd  ? face::Span::between(span.bottom(), 1.0f)
                                                                      : face::Span::between(0.0f, span.top()));

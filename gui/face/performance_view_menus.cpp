@@ -55,7 +55,7 @@ CommandPayload payloadOf(const KELO_SHAPE_Store& shape) {
 
 // --- Shapes
 
-/// What the menu was opened for. The shape is the one that was seen then, between two others perhaps.
+/// What the menu was opened for. The shape is the one that was visible then, perhaps a blend of two.
 struct KELO_OPENGL_FINAL_FX::ShapeMenu {
     int level, index;  // of the curve's generator
     int shapes;
@@ -114,7 +114,7 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
     const SG_ID generator{ 0, menu.level, 0, menu.index };
     const int n = menu.shapes;
     if (item == insertShape) {
-        // The new shape stands behind the nearest one of those that have another behind them.
+        // The new shape is inserted after the nearest one that isn't the last.
         const int before = quantize_01(menu.morph, n - 1);
         moves.set(knob, n < 2 ? 1.0f : static_cast<float>(before + 1) / static_cast<float>(n));
         post({ command::InsertShape{ generator, before }, payloadOf(menu.shape) });
@@ -130,7 +130,8 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
     } else if (item == reverseShapes) {
         post(command::ReverseShapes{ generator });
     } else if (item == applyRange) {
-        // A window that never opens wholly must stay where it is, and hides a part of what the shapes get.
+        // A window that never opens completely must stay where it is. It already narrows the shapes, so they get only
+        // the rest.
         const float widest = model.reachOf(curve).widest;
         post(command::ScaleShapes{ generator, menu.span.range / widest, menu.span.offset });
         moves.set(model.rangeSourceOf(curve), 1.0f);
@@ -150,7 +151,7 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
 void KELO_OPENGL_FINAL_FX::openChoiceMenu(int knob) {
     const FFX_Element& element = *model.find(knob);
     const auto hostParam = static_cast<std::size_t>(element.hostParamIndex);
-    const float steps = element.styleValues[face::Style::ring];  // a menu of all notes would be too long
+    const float steps = element.styleValues[face::Style::ring];  // a menu of all the notes would be too long
     if (hostParam >= context.controls.size() || !context.controls[hostParam]->HP_IS_CHOICE || steps <= 0.0f ||
         steps >= 1.0f)
         return;
@@ -200,13 +201,13 @@ void KELO_OPENGL_FINAL_FX::openLockMenu() {
     });
 }
 
-/// All windows share the file: each change is made to what it holds now. Without a change it is only read.
+/// All windows share the file, so each change is applied to its current content. Without a change it is only read.
 void KELO_OPENGL_FINAL_FX::changeLocks(std::function<void(UserLocks&)> change) {
     struct Answer {
         UserLocks locks;
         bool isSaved;
     };
-    if (change) change(look.userLocks);  // at once on the screen
+    if (change) change(look.userLocks);  // visible at once
     model.changes.standing.set();
     context.files.run(
         *this,

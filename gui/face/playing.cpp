@@ -85,7 +85,7 @@ void paintTrail(const Canvas& canvas, const FFX_Element& element, Area window, c
     }
 }
 
-/// In 16 bits, so that the compiler takes many at a time. A gain of 257 adds the light as it is.
+/// In 16 bits, so that the compiler can process many at once. A gain of 257 adds the light at its full strength.
 void addLight(juce::uint8* __restrict colours, const juce::uint8* __restrict levels, int count,
               std::uint16_t gain) noexcept {
     for (int i = 0; i < count; ++i) {

@@ -9,8 +9,8 @@ namespace tovex::face {
 class Glow {
 public:
     explicit Glow(int side);
-    /// The middle of the light comes to `middle` of the picture. A whole picture of light is added in each frame, so
-    /// this does no more than it must.
+    /// Adds the light, with its middle at `middle` of the picture. Each frame adds as many pixels of light as a whole
+    /// picture has, so this does no more than it must.
     void shineOn(juce::Image& picture, juce::Point<int> middle, float strength) const;
 
 private:
@@ -26,10 +26,10 @@ struct Playing {
 /// `screen` is the curve's own place in the standing picture.
 void paintPlaying(const Canvas& canvas, const Model& model, int curve, const Playing& playing, juce::Image& screen);
 
-/// What a switch has just woken lights up for a moment.
+/// Lights up for a moment what a switch has just woken.
 void paintWaking(const Canvas& canvas, const FFX_Element& element, float level);
 
-/// Half a ring at the side to which a double click steps.
+/// Half a ring at the side to which a double-click steps.
 struct HalfRing {
     Point centre;
     float side, hole;

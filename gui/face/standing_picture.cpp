@@ -9,7 +9,7 @@ void StandingPicture::setSize(juce::Point<int> size, float density) {
     if (wanted == pixels && density == scale) return;
     pixels = wanted;
     scale = density;
-    // A view may end within a pixel. Without alpha, a row is copied as it stands.
+    // A view may end within a pixel. Without alpha, a row is copied as it is.
     bounds = { std::max(1, static_cast<int>(std::ceil(pixels.x))), std::max(1, static_cast<int>(std::ceil(pixels.y))) };
     constexpr int step = 256;
     const int width = (bounds.getWidth() + step - 1) / step * step,
@@ -54,8 +54,8 @@ std::vector<juce::Rectangle<int>> StandingPicture::refresh(Model& model, const L
     return areas;
 }
 
-/// Until each area holds whole elements alone and touches no other: a path that a clip cuts, or that meets a clip of
-/// several rectangles, is rounded another way, and the picture would depend on its past.
+/// Joins areas until each holds only whole elements and touches no other. JUCE rounds a path differently when a clip
+/// cuts it or consists of several rectangles, and the picture would then depend on its past.
 void StandingPicture::joinTouching(std::vector<juce::Rectangle<int>>& areas) const {
     std::erase_if(areas, [](const auto& area) { return area.isEmpty(); });
     for (bool isGrowing = true; std::exchange(isGrowing, false);) {

@@ -1,5 +1,5 @@
-// One opaque picture of all that stands. What changes is drawn anew from the ground up inside its own rectangle, so
-// that the picture is at any moment the same as one drawn from nothing.
+// One opaque picture of everything that doesn't move by itself. What changes is redrawn from the ground up inside its
+// own rectangle, so that the picture always equals one that is drawn from scratch.
 #pragma once
 
 #include "gui/face/painting.h"
@@ -8,7 +8,7 @@ namespace tovex::face {
 
 class StandingPicture {
 public:
-    /// `size` in logical pixels, `density` as the display has them. Another size or density makes all anew.
+    /// `size` in logical pixels, `density` as the display has them. A new size or density redraws everything.
     void setSize(juce::Point<int> size, float density);
     /// Takes the model's changes and returns where the picture has changed, in its own pixels.
     std::vector<juce::Rectangle<int>> refresh(Model& model, const Look& look);
@@ -21,8 +21,8 @@ public:
 private:
     void joinTouching(std::vector<juce::Rectangle<int>>& areas) const;
 
-    juce::Image ground,
-        picture;  // with room beyond the bounds: a window that is being resized asks for memory now and then
+    // Larger than the bounds, so that a window that is being resized takes new memory only now and then.
+    juce::Image ground, picture;
     juce::Rectangle<int> bounds;
     Point pixels;
     float scale = 0.0f;

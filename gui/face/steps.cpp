@@ -13,7 +13,7 @@ namespace {
 constexpr int stepping[] = { Tag::note, Tag::phase, Tag::lfe, Tag::pitch24, Tag::morph, Tag::pitch1212, Tag::rate };
 
 constexpr int notes = 128, rateSteps = 25;
-/// From one rate to the double of it; dotted and triplet ones stay among themselves.
+/// From each rate to its double; dotted rates stay dotted, and triplets stay triplets.
 constexpr std::pair<int, int> doubledRates[] = { { 0, 3 },   { 1, 5 },   { 3, 7 },   { 5, 8 },   { 6, 9 },
                                                  { 7, 10 },  { 8, 11 },  { 10, 12 }, { 11, 14 }, { 12, 16 },
                                                  { 13, 18 }, { 14, 20 }, { 15, 22 }, { 16, 24 } };
@@ -25,7 +25,7 @@ std::optional<float> otherRate(float value, bool isUp) noexcept {
     return std::nullopt;
 }
 
-/// The next of the positions 0, 1 / n, .. 1. A value beside one of them goes there first.
+/// The next of the positions 0, 1 / n, .. 1. From a value between two of them, that is the nearest one on the way.
 float steppedAlong(float value, int n, bool isUp) noexcept {
     constexpr float beside = 0.01f;
     const int nearest = quantize_01(value, n + 1);
@@ -96,7 +96,7 @@ bool canStep(const FFX_Element& knob, const StepContext& context) noexcept {
 }
 
 Span barDragged(Span start, float across, float down) noexcept {
-    constexpr float deadZone = 0.1f;  // a hand that means up and down isn't perfectly straight
+    constexpr float deadZone = 0.1f;  // a drag up or down is never perfectly straight
     if (std::abs(across) < deadZone)
         across = 0.0f;
     else

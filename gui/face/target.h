@@ -1,4 +1,4 @@
-// One answer to what lies under the pointer, for moves, presses, the wheel and double clicks alike.
+// One answer to what lies under the pointer, for moves, presses, the wheel and double-clicks alike.
 #pragma once
 
 #include "gui/face/model.h"

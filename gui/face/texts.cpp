@@ -13,7 +13,7 @@ std::string_view withoutPrefix(std::string_view label) noexcept {
 }
 
 struct Placing {
-    float x, y, size;  // offset from the element's middle counted from 0.5, and 0.14 for 5 % of the view's height
+    float x, y, size;  // 0.5 is the element's middle; a size of 0.14 gives lines of 5 % of the view's height
 };
 
 Writing write(const FFX_ElementLook& element, std::string_view words, Placing placing, float halfWidth, Point size) {

@@ -7,7 +7,7 @@
 
 namespace tovex::face {
 
-/// A text in its box: at most two lines, centred, made narrower where it is too long.
+/// A text in its box: at most two lines, centred, condensed where it is too long.
 struct Writing {
     juce::String text;
     Area box;
@@ -28,7 +28,7 @@ juce::String speedText(float speed);
 /// "74 (1)", "P.B. (1)", "AFT. (1)"; empty for a controller that has no name.
 juce::String controllerText(int controller, int channel);
 
-/// Which of the marks at the left edge of a curve's place, from top to bottom.
+/// The marks at the left edge of a curve's place.
 struct EdgeMarks {
     const char *top = "", *bottom = "";
 };
