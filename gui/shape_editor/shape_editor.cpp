@@ -16,7 +16,7 @@ namespace {
 
 constexpr double leastMsBetweenEdits = 8.0;
 
-/// While it is open, only the editor changes these. A copy may have left the engine before the last click.
+/// While it is open, only the editor changes these. The engine may have sent a copy before the last click.
 void keepTools(const SG_Settings& present, SG_Settings& copy) noexcept {
     copy.SG_PENCIL_MODE = present.SG_PENCIL_MODE;
     copy.SG_GRID_X = present.SG_GRID_X;
@@ -75,7 +75,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     const bool isLoaded = loads != same && std::exchange(loadCount, loads) != loads;
     const bool isOtherList = lists != same && std::exchange(listCount, lists) != lists;
     if (lastStroke != newest) strokes = std::max(strokes, lastStroke);  // of a window before this one
-    if (isOtherList) lastStrokeOf.fill(0);                              // the engine has refused what came too late
+    if (isOtherList) lastStrokeOf.fill(0);                              // the engine has refused late strokes
     if (isSame && !isLoaded && old->SG_LFO_SHAPE.size() == generator->SG_LFO_SHAPE.size())
         for (std::size_t i = 0; i < generator->SG_LFO_SHAPE.size(); ++i)
             if (hasNewerStroke(static_cast<int>(i), lastStroke))
@@ -102,7 +102,7 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
     resized();
 }
 
-/// What has been drawn on a list is kept with it. Whether the copy is another list than the one before.
+/// What has been drawn on a list is kept with it. True when the copy holds another list than the one before.
 bool KELO_SG_EDITOR_COMMON::takeStrokes(SG& generator) {
     if (generator.strokes == nullptr) generator.strokes = std::make_shared<StrokeHistory>();
     auto& present = CURVE_GL->tools.sheet.strokes;
@@ -112,7 +112,7 @@ bool KELO_SG_EDITOR_COMMON::takeStrokes(SG& generator) {
     return true;
 }
 
-/// Takes the edited shape from the copy. When it comes in place of the one that was being drawn, UNDO leads back.
+/// Takes the edited shape from the copy. When it replaces the one that was being drawn, UNDO restores that.
 void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
     const KELO_SHAPE_Store* const shape = editedStore();
     if (shape == nullptr) return;
@@ -166,7 +166,7 @@ void KELO_SG_EDITOR_COMMON::endMorph() {
     CURVE_GL->showMorph(nullptr);
 }
 
-/// A mixture belongs to no shape. Whatever edits it works on the nearest one.
+/// A mixture belongs to no shape, so edits change the nearest one.
 void KELO_SG_EDITOR_COMMON::openMixedShape() {
     if (CURVE_GL->showsMorph() && SG_Current != nullptr) selectShape(editedIndex);
 }
@@ -233,7 +233,7 @@ void KELO_SG_EDITOR_COMMON::setSpeed(int shape, float speed) {
     finishStroke(true);
 }
 
-/// The host hears that there is something to save. After a new stroke, REDO leads nowhere.
+/// Lets the host know that there is something to save. After a new stroke there is nothing to redo.
 void KELO_SG_EDITOR_COMMON::finishStroke(bool isNew) {
     if (isNew) hasLaterList = false;
     if (SG_Current != nullptr) post(command::FinishStroke{ SG_Current->settings, loadCount, listCount, isNew });
@@ -261,7 +261,7 @@ void KELO_SG_EDITOR_COMMON::visibilityChanged() {
     if (isVisible()) return;
     finishEdit();
     closeBrowser();
-    isOpening = true;  // next time with the tool that it is opened for
+    isOpening = true;  // next time it starts with the tool that it is opened for
 }
 
 // --- Place and time
@@ -276,19 +276,19 @@ void KELO_SG_EDITOR_COMMON::frame(float seconds) {
     if (is_showing_load) LOAD->frame();
 }
 
-/// For all panels of the editor, since each question may be a round trip to the system's display server.
+/// Once for all panels of the editor, since each call may wait for the system's display server.
 void KELO_SG_EDITOR_COMMON::readKeys() {
     juce::ModifierKeys keys = juce::ModifierKeys::getCurrentModifiersRealtime();
     const bool hasKeyboard = getTopLevelComponent()->hasKeyboardFocus(true);
     if (std::exchange(hadKeyboard, hasKeyboard) && !hasKeyboard && keys.isAnyModifierKeyDown()) {
-        hasLostKeys = true;  // they are the next window's
+        hasLostKeys = true;  // they belong to the next window
         PROPS->forgetKeys();
     }
     hasLostKeys = hasLostKeys && keys.isAnyModifierKeyDown();
     if (hasLostKeys) keys = keys.withOnlyMouseButtons();
     if (std::exchange(context.keys, keys) == keys) return;
     if (SG_Current != nullptr) CURVE_GL->followGenerator(*SG_Current);  // Shift snaps
-    CURVE_GL->repaint();                                                // captions say what it does
+    CURVE_GL->repaint();                                                // captions show what it does
 }
 
 void KELO_SG_EDITOR_COMMON::resized() {

@@ -1,8 +1,8 @@
 // The panel that opens over the face to edit the curves of one generator: the curve at the left, its tools at the
 // right, or the shape browser over both.
 //
-// What is drawn enters the copy of the generator at once, and then the engine. Strokes are numbered, and the engine's
-// reports say which ones they contain, so that no older copy brings an old curve back.
+// What is drawn changes the copy of the generator at once, and then the engine's. Strokes are numbered, and the
+// engine's reports contain the number of their last one, so that no older copy brings back an old curve.
 #pragma once
 
 #include "engine/shapes/sg_processor.h"
@@ -18,17 +18,17 @@ namespace tovex {
 class KELO_SG_EDITOR_COMMON : public juce::Component, public POST_COMMAND, private juce::Timer {
 public:
     explicit KELO_SG_EDITOR_COMMON(EditorContext& context);
-    ~KELO_SG_EDITOR_COMMON() override;  // ends a gesture as a release does, and sends what hasn't been sent
+    ~KELO_SG_EDITOR_COMMON() override;  // ends a gesture like a release, and sends what hasn't been sent
 
-    // --- From the engine. The generator is the main panel's copy; it stands until the next one has been handed over.
+    // --- From the engine. The generator is the main panel's copy, which must exist until it is replaced.
     static constexpr int newest = std::numeric_limits<int>::max(), same = -1;
-    /// `lastStroke` is the number of the last one that the copy contains: newer ones are put into it. After a load,
-    /// which `loads` counts, they are not, since they belong to curves that have gone; nor after a change of the list,
-    /// which `lists` counts. `settings` counts the changes of settings that it contains: see RequestGenerator.
+    /// `lastStroke` is the number of the last stroke that the copy contains; newer ones are added to it. Not so after a
+    /// load or a change of the list, which `loads` and `lists` count: those strokes belong to curves that no longer
+    /// exist. `settings` counts the changes of settings that the copy contains: see RequestGenerator.
     void update_SG_Current(SG* generator, int lastStroke = newest, int loads = same, int lists = same,
                            int settings = same);
-    void shapeChanged(int index);  // of the copy, which has the change already
-    /// The hand has drawn on that shape after the stroke: an older state of it is of no use any more.
+    void shapeChanged(int index);  // of the copy, which already has the change
+    /// The player has drawn on that shape after the stroke, so an older state of it is useless.
     bool hasNewerStroke(int index, int lastStroke) const noexcept;
     void showMorph(std::unique_ptr<KELO_SHAPE_Store> shape);
     void endMorph();
@@ -36,16 +36,16 @@ public:
     void flash(ViewFlash kind);
     void armZoom(float from, float to, bool byWheel);  // shows this part of the cycle, 0..1
     void showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record);
-    void setLists(bool earlier, bool later);  // whether the engine can bring others back
+    void setLists(bool earlier, bool later);  // whether the engine can restore others
 
-    /// While it holds, the main panel keeps copies and shapes back.
+    /// While this is true, the main panel holds copies and shapes back.
     bool isInGesture() const noexcept;
     void setFade(float level);  // 0 clear .. 1 black
-    void sendEdit();            // what hasn't been sent yet goes at once
+    void sendEdit();            // sends at once what hasn't been sent yet
 
-    // --- For the panels inside. They speak to this window in command messages, see EditorCommand, and post what the
-    // engine shall do to their own queue, which leads here.
-    SG* SG_Current = nullptr;      // null until the first copy has come
+    // --- For the panels inside. They send this window command messages, see EditorCommand, and post commands
+    // for the engine to their own queue, which leads here.
+    SG* SG_Current = nullptr;      // null until the first copy has arrived
     bool is_showing_load = false;  // the shape browser is open
 
     std::unique_ptr<KELO_SG_EDITOR_WAVLOOM_SCREEN> WLM_SCREEN;
@@ -62,10 +62,10 @@ public:
 private:
     void frame(float seconds);
     void readKeys();
-    void timerCallback() override;  // an edit waits for its turn
+    void timerCallback() override;  // sends an edit that had to wait
 
     const KELO_SHAPE_Store* editedStore() const noexcept;
-    bool isGridShape() const noexcept;  // made by the grid editor, which then takes the curve's place
+    bool isGridShape() const noexcept;  // made by the grid editor, which is then shown instead of the curve
     bool takeStrokes(SG& generator);
     void selectShape(int index);
     void loadEditedShape(bool asEdit);
@@ -88,20 +88,20 @@ private:
     void openBrowser();
     void closeBrowser();
     void startGridEditor(bool recalls);
-    void showWay(float steps);  // of a block, in place of the caption
+    void showWay(float steps);  // of a block, instead of the caption
     void tellToolPanel(int command);
 
     EditorContext& context;
     FrameTicks ticks;
     int editedIndex = 0;
-    unsigned shownShape = 0;  // raised whenever another one is edited: late answers see it
+    unsigned shownShape = 0;  // raised whenever another one is edited, so that late answers are recognised
     int strokes = 0, loadCount = 0, listCount = 0;
     std::array<int, SG::maxShapes> lastStrokeOf{};
     bool isUnsent = false;
     double sentMs = 0.0;
     bool hasEarlierList = false, hasLaterList = false;
     bool isOpening = true, wasKnobHeld = false;
-    bool hadKeyboard = false, hasLostKeys = false;  // held keys count again once all are up
+    bool hadKeyboard = false, hasLostKeys = false;  // held keys count again once all have been released
     float split_ratio = 0.75f;
 };
 

@@ -111,7 +111,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
 }
 
 void KELO_SG_EDITOR_COMMON::tellToolPanel(int command) {
-    PROPS->postCommandMessage(command);  // lights its button and hands the command back
+    PROPS->postCommandMessage(command);  // lights its button and sends the command back
 }
 
 void KELO_SG_EDITOR_COMMON::setMode(int command) {
@@ -145,7 +145,7 @@ void KELO_SG_EDITOR_COMMON::redo() {
     CURVE_GL->flash(ViewFlash::refused);
 }
 
-/// To the next stroke, on whatever shape of the list it is. False when there is none.
+/// To the next stroke, on any shape of the list. False when there is none.
 bool KELO_SG_EDITOR_COMMON::stepThroughStrokes(bool isForward) {
     finishEdit();
     CurveTools& tools = CURVE_GL->tools;
@@ -155,7 +155,7 @@ bool KELO_SG_EDITOR_COMMON::stepThroughStrokes(bool isForward) {
         if (stroke->place != editedIndex || CURVE_GL->showsMorph()) selectShape(stroke->place);
         const KELO_SHAPE before = tools.sheet.editedShape;
         isForward ? tools.redo() : tools.undo();
-        // A stroke that the engine had to refuse, since the list was changing, has left nothing to take back.
+        // When the engine refused a stroke, since the list was changing, there is nothing to take back.
         if (!isSameCurve(before, tools.sheet.editedShape)) break;
     }
     CURVE_GL->editedByCommand();
@@ -215,7 +215,7 @@ void KELO_SG_EDITOR_COMMON::save(bool allShapes) {
                 return juce::File(set.getFullPathName() + "_" + juce::String(static_cast<int>(i)) + ".xml");
             };
             for (std::size_t i = 0; i < saved.size(); ++i)
-                if (!saveShape(fileOf(i), saved[i])) {  // half a set would be another one
+                if (!saveShape(fileOf(i), saved[i])) {  // half a set would be a different set
                     for (std::size_t k = 0; k < i; ++k) fileOf(k).deleteFile();
                     return false;
                 }

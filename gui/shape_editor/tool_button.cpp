@@ -32,7 +32,7 @@ constexpr ToolButton rows[] = {
     { B::steps, { C::gridXDown, C::gridXUp }, { icon::columns }, { 1, 0.0f, 0.375f }, "SNAP GRID X", gridHint },
     { B::toggle, { C::gridLinkOn }, { icon::link }, { 1, 0.375f, 0.25f }, "X & Y GRID LINK" },
     { B::steps, { C::gridYDown, C::gridYUp }, { icon::rows }, { 1, 0.625f, 0.375f }, "SNAP GRID Y", gridHint },
-    { B::cycle, { C::morphOff }, {}, {}, "MORPH MODE", "(Off / Smooth / Linear)" },  // stands above the others
+    { B::cycle, { C::morphOff }, {}, {}, "MORPH MODE", "(Off / Smooth / Linear)" },  // lies above the others
 
     { B::function, { { C::randomOrder, F::randomOrder } }, { .sketch = B::die1 }, { 8, 0.75f, 0.25f }, "RANDOM RE-ORDER", "(STEP RANDOM KEEP)", { .withPencil = "STEP RANDOM KEEP" } },
     { B::function, { { C::randomCurve, F::randomCurve } }, { .sketch = B::die2 }, { 7, 0.75f, 0.25f }, "RANDOM CURVE", "(STEP RANDOM FEW)", { .withPencil = "STEP RANDOM FEW" } },
@@ -95,7 +95,7 @@ int ToolButton::commandFor(int state, juce::ModifierKeys keys) const noexcept {
 KELO_SG_EDITOR_BUTTON::KELO_SG_EDITOR_BUTTON(int id)
     : button_id(id), row(rows[static_cast<std::size_t>(id)]), pressedColour(panelColour::pressed) {}
 
-// ------------------------------------------------------------------------------------------------ the hand
+// ------------------------------------------------------------------------------------------------ the mouse
 
 void KELO_SG_EDITOR_BUTTON::mouseEnter(const juce::MouseEvent&) {
     const bool isClipboard = row.commands.left.id == C::copy || row.commands.left.id == C::paste;
@@ -171,7 +171,7 @@ void KELO_SG_EDITOR_BUTTON::paint(juce::Graphics& g) {
                                    : square.withPosition(body.getX() + 0.2f * height, body.getY() + 0.2f * height),
                  ink);
     }
-    // In the smallest window captions take what room there is, or nobody could read them.
+    // In the smallest window captions take all the room there is, or they would be illegible.
     constexpr float leastTextHeight = 9.0f;
     const auto lines = juce::StringArray::fromLines(caption);
     const float lineHeight = std::max((row.kind == B::cycle ? 0.42f : 0.36f) * height,
@@ -201,7 +201,7 @@ void KELO_SG_EDITOR_BUTTON::paintDie(juce::Graphics& g, juce::Rectangle<float> b
     g.fillRoundedRectangle(juce::Rectangle<float>(2.0f * half, 2.0f * half).withCentre(body.getCentre()), 0.38f * half);
     g.setColour(isPressed ? pressedColour : panelColour::button);
     constexpr struct {
-        int x, y, from, to;  // shown by the dice with so many pips
+        int x, y, from, to;  // a pip, drawn when the die shows `from` to `to`
     } places[] = { { 0, 0, 1, 1 }, { 0, 0, 3, 3 }, { -1, -1, 2, 4 }, { 1, 1, 2, 4 }, { 1, -1, 4, 4 }, { -1, 1, 4, 4 } };
     for (const auto& place : places)
         if (pips >= place.from && pips <= place.to)
@@ -210,7 +210,7 @@ void KELO_SG_EDITOR_BUTTON::paintDie(juce::Graphics& g, juce::Rectangle<float> b
                                                                       0.45f * static_cast<float>(place.y) * half)));
 }
 
-/// Ramps for the pencils, curves with their points for the functions that take points away.
+/// Ramps for the pencils, curves with their points for the functions that remove points.
 void KELO_SG_EDITOR_BUTTON::paintSketch(juce::Graphics& g, juce::Rectangle<float> body) const {
     using Points = std::vector<juce::Point<float>>;
     static const Points decay{ { 0.28f, 0.7f }, { 0.28f, 0.3f }, { 0.72f, 0.7f } },
@@ -224,7 +224,7 @@ void KELO_SG_EDITOR_BUTTON::paintSketch(juce::Graphics& g, juce::Rectangle<float
                                                   : pair;
     const bool hasPoints = sketch >= B::simplify;
     const float height = body.getHeight(), dot = 0.045f * height;
-    // Round buttons stand in wide cells; the sketch keeps to the disc.
+    // Round buttons lie in wide cells; the sketch stays inside the disc.
     const auto place = hasPoints ? body.withSizeKeepingCentre(1.4f * height, height) : body;
     g.setColour(button_state != 0 ? panelColour::onPressed : hasPoints ? panelColour::hint : juce::Colours::lightgrey);
     for (int i = 0; i < (sketch == B::optimize ? 2 : 1); ++i) {

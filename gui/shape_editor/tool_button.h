@@ -16,10 +16,10 @@ namespace tovex {
 struct ToolButton {
     enum Kind {
         tool,      // stays pressed until another tool is chosen
-        toggle,    // asks for `left` when it goes on, and for the command behind it when it goes off
+        toggle,    // sends `left` when it is switched on, and the command after that when it is switched off
         cycle,     // three states, with the commands from `left` on
-        steps,     // shows a number, and is pressed as long as the mouse
-        function,  // pressed as long as the mouse
+        steps,     // shows a number; pressed only while the mouse button is
+        function,  // pressed only while the mouse button is
     };
     enum Sketch { none, decay, attack, simplify, optimize, die1, die2, die3, die4 };
 
@@ -43,7 +43,7 @@ struct ToolButton {
     struct Look {
         const char* icon = nullptr;
         const char* caption = nullptr;
-        Sketch sketch = none;  // in place of an icon
+        Sketch sketch = none;  // instead of an icon
     };
     struct Cell {
         int row;
@@ -89,7 +89,7 @@ std::span<const ToolButton> toolButtons() noexcept;
 /// The command with this id, as a button says it; without an id if no button has it.
 ToolButton::Command findToolCommand(int id) noexcept;
 
-/// Tells its parent what its row says, and buttonHover when the mouse comes or goes.
+/// Sends its parent the command of its row, and buttonHover when the mouse enters or leaves.
 class KELO_SG_EDITOR_BUTTON : public juce::Component {
 public:
     explicit KELO_SG_EDITOR_BUTTON(int id);

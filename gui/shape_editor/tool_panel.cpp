@@ -55,7 +55,7 @@ KELO_SG_EDITOR_PROPS::KELO_SG_EDITOR_PROPS(EditorContext& window) : context(wind
     tiles.strip.onReorder = [this] { tiles.postOrder(*this); };
     morph_holder.onChange = [this](float value, bool isLast) {
         if (current_sg == nullptr) return;
-        // Also before the end: a quick turn, or one by the wheel, has nothing else, and only a drag lands on a shape.
+        // Also for the last value: a quick turn, or one by the wheel, sends no other, and only a drag snaps to a shape.
         post(command::DragSlot{ current_sg->settings, InputSlot::morph, value });
         if (isLast) tell(command::ReleaseSlot{ current_sg->settings, InputSlot::morph, value });
     };
@@ -73,7 +73,7 @@ bool KELO_SG_EDITOR_PROPS::isGridShape() const {
 void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
     SG_Settings& settings = generator->settings;
     const bool isSame = current_sg != nullptr && static_cast<const SG_ID&>(current_sg->settings) == settings;
-    if (!isSame) tiles.strip.endSettling();  // its new order belongs to the one before
+    if (!isSame) tiles.strip.endSettling();  // its new order belongs to the previous generator
     current_sg = generator;
     if (isCopyBehind()) requestCopy();
     isListOutdated = false;
@@ -95,7 +95,7 @@ void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
     repaint();
 }
 
-/// Copies that are underway already don't have it yet. Then another one is asked for.
+/// Copies that are already on their way don't contain the change, so another one is requested then.
 void KELO_SG_EDITOR_PROPS::tell(COMMAND_POST command) {
     ++settingsTold;
     post(std::move(command));
@@ -156,7 +156,7 @@ void KELO_SG_EDITOR_PROPS::followKeys() {
         button(snapButton).setState(current_sg->settings.SG_GRID_SNAP == 1 || keys.isShiftDown());
     const bool leavesStep = before.isAltDown() && !keys.isAltDown(),
                leavesLine = before.isCommandDown() && !keys.isCommandDown();
-    // The key of the pencil that is chosen already leads out of it.
+    // The key of the pencil that is already chosen switches it off.
     if ((leavesStep && current_tool == stepTool) || (leavesLine && current_tool == lineTool))
         chooseTool(C::pointEditor);
     if (before.isAltDown() != keys.isAltDown() || before.isCommandDown() != keys.isCommandDown())
@@ -255,7 +255,7 @@ void KELO_SG_EDITOR_PROPS::deleteClosedShape() {
     const bool isWorkedOn = isGridShape() && shape == count - 1;  // by the grid editor
     if (shape < 0 || count < 2 || isWorkedOn || std::exchange(isListOutdated, true)) return;
     post(command::DeleteShape{ .generator = current_sg->settings, .shape = shape, .storesUndo = true });
-    requestCopy();  // comes also if the engine has another list by now, and refuses
+    requestCopy();  // needed even if the engine has another list by now, and refuses
 }
 
 void KELO_SG_EDITOR_PROPS::selectShape(int shape) {
@@ -269,12 +269,12 @@ enum DeletionChoice { none, before, others, after };
 
 struct Deletion {
     const char *item, *title, *ending;
-    int first, last;  // of the shapes that go
+    int first, last;  // of the shapes to delete
 
     int count() const { return last - first + 1; }
 };
 
-/// What goes when `shape` of so many has been clicked. It stays itself.
+/// What is deleted when `shape` of `shapeCount` has been clicked. That shape itself stays.
 Deletion deletionOf(int choice, int shape, int shapeCount) {
     if (choice == before)
         return { "Delete Before...", "Delete Before this shape ?",
@@ -308,7 +308,7 @@ void KELO_SG_EDITOR_PROPS::confirmDeletion(int choice, int shape, int count) {
     const Deletion deletion = deletionOf(choice, shape, count);
     const int goingCount = deletion.count() - (choice == others ? 1 : 0);
     const auto answer = [this, deletion, shape, count, generator = SG_ID(current_sg->settings)](bool isOk) {
-        // A preset may have brought another list while the question stood.
+        // A preset may have loaded another list while the question was open.
         if (!isOk || tiles.count() != count || current_sg->settings != generator) return;
         if (std::exchange(isListOutdated, true)) return;
         bool storesUndo = true;  // once for all of them
@@ -332,7 +332,8 @@ void KELO_SG_EDITOR_PROPS::setMorphMode(int mode) {
     tell(command::SetMorphMode{ current_sg->settings, mode });
 }
 
-// ------------------------------------------------------------------------------------------------ what children tell
+// ------------------------------------------------------------------------------------------------ the children's
+// commands
 
 void KELO_SG_EDITOR_PROPS::handleCommandMessage(int command) {
     if (command >= C::pointEditor && command <= C::blockEditorAll) return chooseTool(command);

@@ -1,7 +1,7 @@
 // Beside the curve: tools, functions, the morph, and one tile for each shape.
 //
-// It edits no shape itself. Buttons tell the editor's window what to do with the curve; what concerns the generator
-// goes to the engine, and into the window's copy when the curve view needs it at once.
+// It edits no shape itself. Buttons send the editor's window what to do with the curve. What concerns the generator is
+// sent to the engine, and also changes the window's copy when the curve view needs it at once.
 #pragma once
 
 #include "gui/shape_editor/drawing/step_stamp.h"
@@ -30,12 +30,12 @@ public:
 
     // --- From the editor's window
     void update_SG_Current(SG* generator);  // a new copy of the generator, perhaps of another one
-    void heardSettings(int count);          // the copy that comes now contains so many changes of settings
-    bool isCopyBehind() const noexcept { return settingsHeard < settingsTold; }  // it lacks some that are underway
+    void heardSettings(int count);          // the copy that follows contains this many changes of settings
+    bool isCopyBehind() const noexcept { return settingsHeard < settingsTold; }  // it lacks some that are on their way
     void requestCopy();
     void selectShape(int shape);
     void reset_SG_SHAPE_SELECT();           // its morph position has changed
-    void showMorph(float position);         // as it sounds, whoever moves it
+    void showMorph(float position);         // as it sounds, whatever moves it
     void update_visible_elements();         // the browser opens or closes, or the shape is now made by the grid editor
     void shapeChanged(int index);           // of the copy: its tile shows it
     void setRateDisplay(bool on);           // tiles show their rates while blocks are edited
@@ -43,13 +43,13 @@ public:
     bool isMorphKnobHeld() const;           // dragged, or still running out: the curve view keeps its full size
     std::array<int, 3> gridGuides() const;  // heights of the grid panel's three rows in the middle, in this panel
     void frame(float seconds);              // once a frame, after the held keys have been read
-    void forgetKeys();                      // the window has lost the keyboard: nobody has let them go
+    void forgetKeys();                      // the window has lost the keyboard, so their release won't arrive
 
     // What both read and write.
     int current_tool = pointTool;  // that was chosen last; held keys show others
     int hovered_function = -1;     // the button under the mouse, if it has a caption over the curve
     bool rate_display = false;
-    bool value_shown = false;  // in place of the caption: what a drag has come to, in steps of the grid
+    bool value_shown = false;  // instead of the caption: the length of a drag, in steps of the grid
     float shown_value = 0.0f;
     int grid_panel_width = 200, grid_panel_bottom = 200;
     SHAPE_DRAW_Data stamp;  // of the decay and attack pencils
@@ -77,7 +77,7 @@ public:
 private:
     KELO_SG_EDITOR_BUTTON& button(int id) { return *buttons[static_cast<std::size_t>(id)]; }
     bool isGridShape() const;
-    int toolOfKeys() const;  // the one that held keys stand for, else the chosen one
+    int toolOfKeys() const;  // the one that the held keys select, otherwise the chosen one
     void showTool(int tool);
     void chooseTool(int command);
     void followKeys();
@@ -86,7 +86,7 @@ private:
     void setGrid(int buttonId, int steps);
     void setMorphMode(int mode);
     void sendRates();
-    void tell(COMMAND_POST command);  // what the generator's copies contain
+    void tell(COMMAND_POST command);  // changes what the generator's copies contain
     void showHelpOfButton();
     void showHelp(int id, const char* name, const char* hint);
     void letEditorAct(const ToolButton::Command& command);
@@ -106,8 +106,8 @@ private:
     KELO_SG_EDITOR_CLOSE close_button;
 
     juce::ModifierKeys heldKeys;
-    int settingsTold = 0, settingsHeard = 0;  // changes that the engine has been told of, and that have come back
-    bool isListOutdated = false;              // until a new copy comes: a tile's place may be another shape's
+    int settingsTold = 0, settingsHeard = 0;  // changes sent to the engine, and those that a copy has confirmed
+    bool isListOutdated = false;              // until a new copy arrives: a tile's place may be another shape's
     bool wheel_reversed = false;
     WheelNotches notches;
     float fade_level = 1.0f;

@@ -68,7 +68,7 @@ void LibraryTile::press(int command) {
 void LibraryTile::mouseDown(const juce::MouseEvent& click) {
     const int star = starAt(click.getPosition());
     if (star == 0) return press(pressId);
-    const bool isSecond = click.getNumberOfClicks() > 1;  // it would take back what the first one has set
+    const bool isSecond = click.getNumberOfClicks() > 1;  // it would undo what the first one has set
     if (!isSecond && onRating != nullptr) onRating(star == ownSet->rating ? 0 : star);
 }
 void LibraryTile::mouseDoubleClick(const juce::MouseEvent& click) {
@@ -115,7 +115,7 @@ void LibraryTile::paint(juce::Graphics& g) {
 }
 
 void LibraryTile::paintFrame(juce::Graphics& g, juce::Rectangle<float> area) const {
-    const float line = std::max(1.0f, 0.01f * area.getWidth());  // a page of them has to stay calm
+    const float line = std::max(1.0f, 0.01f * area.getWidth());  // thin, so that a full page doesn't look busy
     g.drawRoundedRectangle(area, 2.0f, isHovered || isSelected ? 2.0f * line : line);
     if (ownSet != nullptr) paintSet(g);
 }

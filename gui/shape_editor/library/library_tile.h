@@ -16,18 +16,18 @@ struct ShapeSet {
     std::int64_t createdMs = 0;
 };
 
-/// Tells its parent `pressId` and `doubleClickId`, and tileReleased.
+/// Sends its parent `pressId`, `doubleClickId` and tileReleased.
 class LibraryTile : public KELO_SHAPE_PREVIEW_CONTAINER, public StripSource {
 public:
     LibraryTile();
 
     int pressId = -1;
-    void setSet(const ShapeSet& set);  // melts through its shapes under the pointer, and has stars
+    void setSet(const ShapeSet& set);  // a set melts through its shapes under the pointer, and has stars
     const ShapeSet* set() const noexcept { return ownSet.get(); }
     void setSelected(bool isSelected);
     void setTrashHint(bool isOn);
     void setRating(int stars);
-    /// Asked for by a click on a star, 0..5. The owner stores it and calls setRating with what is stored then.
+    /// Called after a click on a star, 0..5. The owner stores the rating, then calls setRating with what is stored.
     std::function<void(int stars)> onRating;
 
     bool isSet() const override { return ownSet != nullptr; }

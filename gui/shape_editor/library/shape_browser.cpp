@@ -14,7 +14,7 @@ namespace tovex {
 namespace {
 
 constexpr int columns = 13;
-constexpr int frameInset = 4;    // of the tiles: headings and frames stand on one line
+constexpr int frameInset = 4;    // of the tiles: aligns headings with frames
 constexpr int deedStep = 10000;  // between the commands of two deeds
 
 // In parts of the height.
@@ -28,15 +28,15 @@ bool isDeletingKeyHeld(juce::ModifierKeys keys) {
 
 }  // namespace
 
-/// What happens to it is heard by the browser as a command, when the list may have changed. So the tile remembers how
-/// it was pressed.
+/// The browser gets its presses as commands, and the list may have changed by then. So the tile remembers how it was
+/// pressed.
 class KELO_SG_EDITOR_LOAD::Tile : public LibraryTile {
 public:
     explicit Tile(KELO_SG_EDITOR_LOAD& owner) : browser(owner) {}
 
     void mouseDown(const juce::MouseEvent& press) override {
         pressedSet = set() != nullptr ? set()->firstFile : juce::File();
-        isToBeTrashed = browser.trash_mode && isDeletingKeyHeld(press.mods);  // never without the warning on screen
+        isToBeTrashed = browser.trash_mode && isDeletingKeyHeld(press.mods);  // only with the warning on screen
         isFirstClick = press.getNumberOfClicks() == 1;
         pressedStars.reset();
         LibraryTile::mouseDown(press);
@@ -57,7 +57,7 @@ public:
 
     juce::File pressedSet;
     bool isToBeTrashed = false, isFirstClick = true;
-    std::optional<int> pressedStars;  // count when the button goes up: a set can be dragged by its stars, too
+    std::optional<int> pressedStars;  // they count on release, since a set can also be dragged by its stars
 
 private:
     KELO_SG_EDITOR_LOAD& browser;
@@ -114,7 +114,7 @@ void KELO_SG_EDITOR_LOAD::update_SG_Current(SG* generator) {
         Load_All_Shapes();
 }
 
-/// While it is closed, copies come and go with every stroke, and nobody sees the strip.
+/// While it is closed, every stroke brings a new copy, and the strip can't be seen.
 void KELO_SG_EDITOR_LOAD::visibilityChanged() {
     strip.setGenerator(isVisible() ? sg : nullptr);
 }
@@ -158,7 +158,7 @@ void KELO_SG_EDITOR_LOAD::Load_All_Shapes() {
 }
 
 void KELO_SG_EDITOR_LOAD::showSets(std::vector<ShapeSet> read) {
-    if (isDragAndDropActive()) {  // the tile in the hand must stay what it is
+    if (isDragAndDropActive()) {  // the tile being dragged must not change
         waitingSets = std::move(read);
         return;
     }
@@ -188,7 +188,7 @@ void KELO_SG_EDITOR_LOAD::turnPage(int pages) {
 void KELO_SG_EDITOR_LOAD::fillPage() {
     const std::size_t first = static_cast<std::size_t>(page) * static_cast<std::size_t>(pageSize);
     const std::size_t shown = std::min(sets.size() - first, static_cast<std::size_t>(pageSize));
-    // Tiles that show the right sets already stay as they are: one may be in the middle of its preview.
+    // Tiles that already show the right sets stay as they are: one may be in the middle of its preview.
     if (!std::exchange(isListNew, false) && std::exchange(firstShown, first) == first && setTiles.size() == shown)
         return;
     if (setTiles.size() > shown) setTiles.resize(shown);
@@ -226,10 +226,10 @@ void KELO_SG_EDITOR_LOAD::resized() {
     if (width < 1 || height < 1) return;
     const auto at = [&](float part) { return juce::roundToInt(part * static_cast<float>(height)); };
 
-    const StripPlace place(width, at(0.96f));  // as high as the tool panel
+    const StripPlace place(width, at(0.96f));  // the tool panel's height
     closeButton.setBounds(place.close);
     strip.strip.setBounds(place.strip);
-    constexpr int narrowest = 5;  // a row needs a height, or a page would never be full
+    constexpr int narrowest = 5;  // a row needs some height, or a page would never be full
     const int tileWidth = std::max(narrowest, (place.strip.getX() - at(margin + 0.06f)) / columns);
     grid.setBounds(at(margin) - frameInset, 0, columns * tileWidth, height);
     factoryHeading = at(0.01f);
@@ -327,7 +327,7 @@ void KELO_SG_EDITOR_LOAD::handleTile(int deed, int place) {
         default:
             break;
     }
-    // A double click must not throw away two sets, nor load the one that has moved up under the pointer.
+    // A double-click must not delete two sets, nor load the one that has moved up under the pointer.
     if (tile.isToBeTrashed) return deed == pressSet && tile.isFirstClick ? trash(tile) : void();
     pick(*tile.set());
     if (deed != pressSet) load(*tile.set());
@@ -353,7 +353,7 @@ void KELO_SG_EDITOR_LOAD::load(const ShapeSet& set) {
 }
 
 void KELO_SG_EDITOR_LOAD::load(const KELO_SHAPE_Store& shape) {
-    // The one under the pointer: the copy may not know yet that it has become the current one.
+    // The one under the pointer: in the copy it may not be the current one yet.
     if (sg == nullptr || strip.tile(strip.strip.clicked_index) == nullptr) return;
     post({ command::LoadShape{ .generator = sg->settings, .shape = strip.strip.clicked_index },
            CommandPayload(std::make_unique<KELO_SHAPE_Store>(shape)) });

@@ -1,4 +1,4 @@
-// The player's own curves, and the factory's: they are dragged to the strip of the edited generator, or double-clicked.
+// The player's curves and the factory's, to be dragged to the strip of the edited generator, or double-clicked.
 #pragma once
 
 #include "gui/shape_editor/library/shape_library.h"
@@ -7,7 +7,7 @@
 
 namespace tovex {
 
-/// Tells its parent EditorCommand::browserLoaded when it wants to be closed.
+/// Sends its parent EditorCommand::browserLoaded when it wants to be closed.
 class KELO_SG_EDITOR_LOAD : public juce::Component, public POST_COMMAND, public juce::DragAndDropContainer {
 public:
     explicit KELO_SG_EDITOR_LOAD(EditorContext& context);
@@ -18,7 +18,7 @@ public:
     void shapeChanged(int index);           // of the copy
     void reset_SG_SHAPE_SELECT();           // its morph position has changed
     void open();                            // with the factory shapes
-    void Load_All_Shapes();                 // what is shown stays until the files have been read
+    void Load_All_Shapes();                 // the old tiles stay until the files have been read
     void frame();                           // once a frame while it is open
 
     // --- Tiles 0..9 of the edited generator, from the engine
@@ -76,9 +76,9 @@ private:
     juce::File loadedFolder;
     int loads = 0;
     bool isRead = false;
-    int sort_mode = SetOrder::newest;  // as stored: a number that is no order leaves the sets by name
+    int sort_mode = SetOrder::newest;  // as stored: any other number leaves the sets sorted by name
     int page = 0, last_page = 0, pageSize = 1;
-    juce::File pickedSet;  // its shapes stand in the top row
+    juce::File pickedSet;  // its shapes are in the top row
 
     Tiles factoryTiles, pickedShapes;
     Tiles setTiles;              // of the page that is shown
@@ -86,7 +86,7 @@ private:
     bool isListNew = false;
     bool trash_mode = false;
     float fade = 0.0f;
-    juce::Rectangle<int> grid;                // all tiles but the strip's
+    juce::Rectangle<int> grid;                // all tiles except the strip's
     int factoryHeading = 0, setsHeading = 0;  // top edges
 };
 

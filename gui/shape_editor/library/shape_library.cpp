@@ -25,12 +25,13 @@ std::vector<juce::File> shapeFilesIn(const juce::File& folder) {
     return files;
 }
 
-/// 0 for a file that isn't there. Changes of the content, of names and of rights don't count.
+/// 0 for a file that doesn't exist. Changing its content, name or permissions doesn't count.
 std::int64_t birthTimeMs(const juce::File& file) {
 #if JUCE_LINUX
     struct statx found {};
     if (statx(AT_FDCWD, file.getFullPathName().toRawUTF8(), 0, STATX_BTIME | STATX_MTIME, &found) != 0) return 0;
-    const auto& time = (found.stx_mask & STATX_BTIME) != 0 ? found.stx_btime : found.stx_mtime;  // old disks know none
+    // Old file systems store no time of creation.
+    const auto& time = (found.stx_mask & STATX_BTIME) != 0 ? found.stx_btime : found.stx_mtime;
     return time.tv_sec * 1000 + time.tv_nsec / 1000000;
 #else
     return file.getCreationTime().toMilliseconds();
@@ -115,7 +116,7 @@ int storedSetOrder() {
 }
 
 void storeSetOrder(int order) {
-    (void)replaceFile(orderFile(), juce::String(order));  // on a full disk it holds for this window alone
+    (void)replaceFile(orderFile(), juce::String(order));  // on a full disk it applies to this window only
 }
 
 int storeRating(const juce::File& firstFile, int stars) {
@@ -130,8 +131,8 @@ int storeRating(const juce::File& firstFile, int stars) {
 bool trashShapeSet(const juce::File& firstFile) {
     const auto sets = groupShapeFiles(shapeFilesIn(firstFile.getParentDirectory()));
     const auto set = std::ranges::find(sets, firstFile, [](const auto& files) { return files.front(); });
-    if (set == sets.end()) return true;  // gone already
-    // The first file goes last: should one stay, the browser still shows what is left.
+    if (set == sets.end()) return true;  // already deleted
+    // The first file is moved last, so that the browser still shows the rest if one can't be moved.
     for (const juce::File& file : *set | std::views::reverse)
         if (!moveToTrash(file)) return false;
     return !ratingFile(firstFile).existsAsFile() || moveToTrash(ratingFile(firstFile));

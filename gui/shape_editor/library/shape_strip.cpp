@@ -24,7 +24,7 @@ void ShapeStrip::setGenerator(const SG* newGenerator) {
     sg = newGenerator;
     for (const auto& each : tiles) each->setGenerator(sg);
     if (sg == nullptr) return;
-    if (const SG_ID& id = sg->settings; id != generator) {  // what the hand holds belongs to the other one
+    if (const SG_ID& id = sg->settings; id != generator) {  // what is being dragged belongs to the other one
         generator = id;
         strip.COMP_CLEAR();
         tiles.clear();
@@ -92,7 +92,7 @@ std::vector<std::pair<int, float>> ShapeStrip::takeRates() {
 std::vector<int> ShapeStrip::newOrder() {
     std::vector<int> order = std::exchange(strip.final_order, {});
     if (order.size() != tiles.size() || std::ranges::is_sorted(order)) return {};
-    if (sg != nullptr && sg->SG_LFO_SHAPE.size() != tiles.size()) {  // it says nothing about the present list
+    if (sg != nullptr && sg->SG_LFO_SHAPE.size() != tiles.size()) {  // the order doesn't fit the present list
         strip.COMP_CLEAR();
         for (const auto& each : tiles) strip.COMP_ADD(each.get());
         return {};

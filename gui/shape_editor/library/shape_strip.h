@@ -6,23 +6,23 @@
 
 namespace tovex {
 
-/// The column at the right edge, and the X above it. They stand at the same place beside the curve and in the browser,
-/// so that nothing moves when one takes the other's place.
+/// The column at the right edge, and the X above it. Their place is the same beside the curve and in the browser, so
+/// that nothing moves when one replaces the other.
 struct StripPlace {
     StripPlace(int panelWidth, int panelHeight);
     juce::Rectangle<int> strip, close;
 };
 
-/// Tiles stay while the generator's copy is replaced, and take their new shapes: a speed that is being typed, a press
-/// or a drag goes on. Its owner adds `strip` to itself and hears the strip's and the tiles' commands.
+/// When the generator's copy is replaced, the tiles stay and take the new shapes, so that typing a speed, a press or a
+/// drag can continue. The owner adds `strip` to itself, and receives the commands of the strip and the tiles.
 class ShapeStrip {
 public:
     ~ShapeStrip();
 
     KELO_ARRAY strip;
 
-    /// A new copy, which must stand until the next one. While a speed is typed or an item is dragged only the shapes
-    /// follow; the number of tiles does when that has ended (`catchUp`, which the owner calls once a frame).
+    /// A new copy, which must exist until the next one. While a speed is typed or an item is dragged, only the shapes
+    /// are updated. The number of tiles follows later, in `catchUp`, which the owner calls once a frame.
     void setGenerator(const SG* generator);
     void catchUp();
     void shapeChanged(int index);
@@ -34,9 +34,9 @@ public:
     // --- Answers to the commands, for the owner to post
     int takeClosed();                                // the last tile whose X was clicked, or -1
     std::vector<std::pair<int, float>> takeRates();  // tile and speed
-    /// Where each shape stood before; empty when the drop has changed nothing.
+    /// Where each shape was before; empty when the drop has changed nothing.
     std::vector<int> newOrder();
-    /// Tells the engine of it, if there is one.
+    /// Sends the new order to the engine, if there is one.
     void postOrder(POST_COMMAND& panel);
 
     // --- From the engine

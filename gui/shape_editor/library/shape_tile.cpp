@@ -42,7 +42,7 @@ void KELO_SHAPE_PREVIEW_CONTAINER::setGenerator(const SG* generator) {
 }
 
 void KELO_SHAPE_PREVIEW_CONTAINER::Update_Shape_from_engine(const KELO_SHAPE_Store& store) {
-    if (looksLike(store, shown)) return;  // of a generator's copy most shapes are as before
+    if (looksLike(store, shown)) return;  // most shapes in a generator's copy haven't changed
     shown = store;
     picture.invalidate();
     repaint();

@@ -1,5 +1,5 @@
-// The picture of one curve. `strip_tile.h` has the one in the column of the edited generator's shapes, and
-// `library_tile.h` the one in the shape browser.
+// The picture of one curve. `strip_tile.h` contains the tile for the column of the edited generator's shapes, and
+// `library_tile.h` the one for the shape browser.
 #pragma once
 
 #include "engine/shapes/sg.h"
@@ -16,7 +16,8 @@ public:
 
     int index = 0;  // of its shape in the generator, or its place in the browser
 
-    /// Whose colours and current shape it follows; must stay until the next call. Draws only what is new.
+    /// The tile follows the generator's colours and current shape. The generator must exist until the next call.
+    /// Redraws only what has changed.
     void setGenerator(const SG* generator);
     virtual void Update_Shape_from_engine(const KELO_SHAPE_Store& store);
     const KELO_SHAPE_Store& shape() const noexcept { return shown; }
@@ -61,7 +62,7 @@ protected:
 private:
     struct Highlight {
         juce::Colour colour;
-        float fall, opacity;  // a second; at level 1
+        float fall, opacity;  // per second; at level 1
         float level = 0.0f;
     };
 

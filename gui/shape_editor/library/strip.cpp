@@ -12,7 +12,7 @@ namespace {
 
 constexpr float holdSeconds = 0.35f, moveSeconds = 0.25f;
 constexpr float liftedGrowth = 0.05f;   // on each side, of its size
-constexpr float mostSidePixels = 3.0f;  // the strip cuts what lies beside it, and there a tile has its frame
+constexpr float mostSidePixels = 3.0f;  // the strip clips what lies outside it, and a tile's frame is at its edge
 
 }  // namespace
 
@@ -27,7 +27,7 @@ public:
     }
 };
 
-/// The buttons and texts on an item take their own clicks. The strip has to know of them all the same.
+/// The buttons and texts on an item take their own clicks, but the strip has to notice them too.
 class KELO_ARRAY::ChildWatch : public juce::MouseListener {
 public:
     explicit ChildWatch(KELO_ARRAY& owner) : strip(owner) {}
@@ -79,7 +79,7 @@ void KELO_ARRAY::COMP_CLEAR() {
     setItemsHidden(false);
 }
 
-/// Ten fill the column; more of them get lower.
+/// Ten fill the column; with more than that, each is less high.
 int KELO_ARRAY::itemHeight() const noexcept {
     return 20 * getWidth() / (3 * std::max(count(), 10));
 }
@@ -97,7 +97,7 @@ int KELO_ARRAY::slotOf(int index) const noexcept {
 int KELO_ARRAY::topOf(int index) const noexcept {
     const Item& item = items[static_cast<std::size_t>(index)];
     if (item.progress >= 1.0f) return item.to;
-    // What the hand holds is there nearly at once.
+    // The item being dragged arrives almost at once.
     const float way = index == liftedIndex ? std::sqrt(std::sqrt(item.progress)) : item.progress;
     return static_cast<int>(static_cast<float>(item.from) * (1.0f - way) + static_cast<float>(item.to) * way);
 }
@@ -162,7 +162,7 @@ void KELO_ARRAY::mouseEnter(const juce::MouseEvent& event) {
     tellParent(*this, EditorCommand::stripHover);
 }
 void KELO_ARRAY::mouseExit(const juce::MouseEvent& event) {
-    hover(itemAt(event.getPosition()));  // it may have gone to a button on the item
+    hover(itemAt(event.getPosition()));  // the mouse may have moved to a button on the item
 }
 
 void KELO_ARRAY::mouseDown(const juce::MouseEvent& press) {
@@ -198,7 +198,7 @@ void KELO_ARRAY::mouseDoubleClick(const juce::MouseEvent& press) {
     if (!isLocked && itemAt(press.getPosition()) >= 0) tellParent(*this, EditorCommand::tileDoubleClicked);
 }
 
-// --- Putting in order
+// --- Reordering
 
 bool KELO_ARRAY::isInGesture() const noexcept {
     return pressedIndex >= 0 || dropSlot >= 0 || hasNewOrder;
@@ -273,7 +273,7 @@ void KELO_ARRAY::setLocked(bool on) {
 
 void KELO_ARRAY::frame(float seconds) {
     if (!isSeen(*this)) {  // paint() wakes it again
-        endSettling();     // whoever covers it shows the same shapes
+        endSettling();     // what covers it shows the same shapes
         return ticks.sleep();
     }
     if (plusLevel.step(showsPlus, seconds)) repaint();
@@ -314,7 +314,7 @@ void KELO_ARRAY::showDrop(const SourceDetails& drag) {
 }
 
 void KELO_ARRAY::itemDragEnter(const SourceDetails& drag) {
-    clicked_index = -1;  // the first item is news, even if it was pressed last
+    clicked_index = -1;  // the first item counts as new, even if it was pressed last
     showDrop(drag);
 }
 void KELO_ARRAY::itemDragMove(const SourceDetails& drag) {

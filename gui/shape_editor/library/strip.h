@@ -1,4 +1,4 @@
-// A column of components that the player puts in order by dragging them.
+// A column of components that the player reorders by dragging.
 #pragma once
 
 #include "gui/window/animation.h"
@@ -9,18 +9,18 @@
 
 namespace tovex {
 
-/// What can be dropped on a strip. Each drop tells the strip's parent one of these commands.
+/// What can be dropped on a strip. Each drop sends the strip's parent one of these commands.
 class StripSource {
 public:
     virtual ~StripSource() = default;
 
-    virtual bool isSet() const = 0;  // stands for all items at once, not for one
+    virtual bool isSet() const = 0;  // replaces all items at once, not one
     int dropId = -1;                 // on an item, or a set anywhere
-    int doubleClickId = -1;          // a single one on the free place below the items
+    int doubleClickId = -1;          // a single item on the free place below the others
 };
 
-/// Tells its parent, see EditorCommand: stripHover, tilePicked, tileMenu, tileDoubleClicked (all with `clicked_index`)
-/// and stripReordered (with `final_order`). Tells the items tileEntered and tileLeft.
+/// Sends its parent these commands, see EditorCommand: stripHover, tilePicked, tileMenu, tileDoubleClicked (all with
+/// `clicked_index`) and stripReordered (with `final_order`). Sends the items tileEntered and tileLeft.
 class KELO_ARRAY : public juce::Component, public juce::DragAndDropTarget {
 public:
     KELO_ARRAY();
@@ -34,16 +34,17 @@ public:
     int count() const noexcept { return static_cast<int>(items.size()); }
     int get_Current_Size() const noexcept;  // length of the column in pixels
 
-    /// A press, a drag, or items that still glide to their places: the order on screen isn't the owner's.
+    /// True during a press or a drag, and while items glide to their places: the order on screen isn't the owner's
+    /// then.
     bool isInGesture() const noexcept;
-    /// Items go to their places at once, and a new order is announced before this returns: `onReorder` if it is set,
-    /// since a command message would come too late for a press on what now stands elsewhere.
+    /// Moves the items to their places at once, and announces a new order before it returns: by `onReorder` if that is
+    /// set, since a command message would arrive too late for a press on an item that has moved.
     void endSettling();
     std::function<void()> onReorder;
 
     int clicked_index = -1;         // pressed last, or under a dragged tile
-    std::vector<int> final_order;   // of the last drop: where each item stood before
-    void setLocked(bool isLocked);  // takes no presses; a gesture that runs ends without a trace
+    std::vector<int> final_order;   // of the last drop: where each item was before
+    void setLocked(bool isLocked);  // ignores presses; a gesture that is under way is cancelled
 
     void paint(juce::Graphics& g) override;
     void resized() override;
@@ -71,7 +72,7 @@ private:
     class ChildWatch;
 
     int itemHeight() const noexcept;
-    int slotOf(int index) const noexcept;  // where it would stand if the hand let go now
+    int slotOf(int index) const noexcept;  // where it would be if it were dropped now
     int topOf(int index) const noexcept;
     int itemAt(juce::Point<int> place) const noexcept;
 

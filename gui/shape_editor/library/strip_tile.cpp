@@ -7,7 +7,7 @@
 
 namespace tovex {
 
-StripTile::StripTile() : KELO_SHAPE_PREVIEW_CONTAINER(0.0f) {  // round corners take longer
+StripTile::StripTile() : KELO_SHAPE_PREVIEW_CONTAINER(0.0f) {  // round corners take longer to draw
     setInterceptsMouseClicks(false, true);
     addChildComponent(closeButton);
     addChildComponent(rate);
@@ -51,7 +51,7 @@ void StripTile::handleCommandMessage(int command) {
             break;
         case EditorCommand::tileEntered:
         case EditorCommand::tileLeft:
-            // What the grid editor works on goes with its own button.
+            // The shape that the grid editor works on is deleted by that editor's own button.
             closeButton.setVisible(command == EditorCommand::tileEntered && !(isOnGrid && isActive()));
             repaint();
             break;

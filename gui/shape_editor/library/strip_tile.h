@@ -1,4 +1,4 @@
-// A shape of the edited generator: it can be thrown away, and has a speed.
+// A shape of the edited generator: it can be deleted, and has a speed.
 #pragma once
 
 #include "gui/shape_editor/library/shape_tile.h"
@@ -16,8 +16,8 @@ public:
     void setRateDisplay(bool on);
     void setGridFlag(bool isOn);     // the generator's current shape is made by the grid editor
     bool isTyping() const noexcept;  // its speed
-    bool takeClosed() noexcept;      // its X was clicked since the last call: tells the strip's parent deleteTile
-    std::optional<float> takeRate() noexcept;  // a new speed since the last call: tells the strip's parent tileRate
+    bool takeClosed() noexcept;      // its X was clicked since the last call: sends the strip's parent deleteTile
+    std::optional<float> takeRate() noexcept;  // a new speed since the last call: sends the strip's parent tileRate
 
     void Update_Shape_from_engine(const KELO_SHAPE_Store& store) override;
     void resized() override;

@@ -69,15 +69,15 @@ void KELO_SHAPE_PREVIEW_CONTAINER_RATE::editorShown(juce::Label*, juce::TextEdit
     repaint();
 }
 
-/// What has been typed arrives after this. If it is nothing new, a speed that has come meanwhile shows.
+/// The typed text arrives after this. If it hasn't changed, this shows a speed that has arrived meanwhile.
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::editorHidden(juce::Label*, juce::TextEditor&) {
     juce::Desktop::getInstance().removeFocusChangeListener(this);
     if (label.getText() == textBefore) showValue();
     repaint();
 }
 
-/// Window managers move the focus to and fro with each click. When JUCE hears of it late, it gives the keys back to
-/// whoever had them before the text, and doesn't tell the text, which still stands there and waits.
+/// Window managers move the focus back and forth with each click. When JUCE notices late, it returns the focus to the
+/// component that had it before the text, without notifying the text, which stays open and waits.
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::globalFocusChanged(juce::Component* focused) {
     juce::TextEditor* const editor = label.getCurrentTextEditor();
     if (editor != nullptr && focused != nullptr && focused != editor) editor->grabKeyboardFocus();

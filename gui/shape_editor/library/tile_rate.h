@@ -5,7 +5,7 @@
 
 namespace tovex {
 
-/// Tells its parent EditorCommand::tileRate when the player has changed the speed.
+/// Sends its parent EditorCommand::tileRate when the player has changed the speed.
 class KELO_SHAPE_PREVIEW_CONTAINER_RATE : public juce::Component,
                                           private juce::Label::Listener,
                                           private juce::FocusChangeListener {
@@ -31,11 +31,11 @@ private:
 
     float value = 1.0f;
     juce::Label label;
-    juce::String textBefore;  // it was edited
+    juce::String textBefore;  // before it was edited
     KELO_SG_SELECTOR_ARROW previousArrow, nextArrow;
 };
 
-/// As short as it can be written with six digits: 1, 2.5, 1000.
+/// The shortest text with up to six digits: 1, 2.5, 1000.
 juce::String speedText(float speed);
 
 }  // namespace tovex
