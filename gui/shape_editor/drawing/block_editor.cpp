@@ -41,7 +41,7 @@ BlockZone BlockEditor::zoneAt(const CurvePointer& at) const noexcept {
     const CurveRange& block = sheet.block;
     if (block.isEmpty()) return select;
 
-    // The edges are caught from outside the block, further out when it is narrow.
+    // The edges can also be grabbed from outside the block, from further out when it is narrow.
     const float corner = 0.04f * viewWidth, edge = 0.03f * viewWidth;
     const float shift = block.width() < viewWidth / 14.0f ? 0.02f * viewWidth : 0.0f;
     const auto isNear = [](float a, float b, float reach) { return std::abs(a - b) < reach; };
@@ -110,7 +110,7 @@ SnapLines BlockEditor::blockLines() const {
     const auto& segments = sheet.editedShape.segments;
     for (std::size_t i = 1; i < segments.size(); ++i) {
         found.add(segments[i].x1);
-        addInside(segments[i].x1 - width);  // there the block's end stands on the point
+        addInside(segments[i].x1 - width);  // there the block's end lies on the point
     }
     found.addGrid(sheet.gridX);
     found.addGrid(sheet.gridX, pressedBlock.from);
@@ -163,7 +163,7 @@ void BlockEditor::press(const CurvePointer& at) {
             return;
         default:
             lines = sheet.selectLines();
-            // Whole steps count from where the block begins: that is the line which stands under the mouse.
+            // Whole steps count from the start of the block, since that is the line under the mouse.
             if (*zone != selectLeft && *zone != selectRight) lines.addGrid(sheet.gridX, clamp01(snapped(at.x, at)));
     }
 }
@@ -246,7 +246,7 @@ void BlockEditor::repeatBlock(const CurvePointer& to) {
             sheet.wasRefused = true;
             return;
         }
-        // The last repetition is cut off at the edge.
+        // The last repetition is cut off at the edge that is being dragged.
         const float share = std::min(1.0f, length / (width * static_cast<float>(count)));
         const KELO_SHAPE row = repeated(content, count);
         const KELO_SHAPE filling = share > 0.9999f ? row
@@ -257,7 +257,7 @@ void BlockEditor::repeatBlock(const CurvePointer& to) {
     if (take(std::move(shape), block)) leaveGhost(edge);
 }
 
-/// The part of the block that the last step has added or taken away again.
+/// The part of the block that the last step has added or removed.
 void BlockEditor::leaveGhost(float edge) {
     const bool isLeft = *zone == BlockZone::repeatLeft;
     const float width = pressedBlock.width();
@@ -330,7 +330,7 @@ void BlockEditor::pullPoints(const CurvePointer& to) {
         float y = shape.anchor_y - (to.v - pressedAt.v);
         if (sheet.snapOn) y = nearestStep(y, sheet.gridY, shape.anchor_y);
         pull.dy = (shape.anchor_y - y) * height;
-        // Going far to the side tilts the points around the one under the mouse, slowly at first.
+        // Dragging far to the side tilts the points around the one under the mouse, slowly at first.
         constexpr float gain = 13.0f, dead = 230.5f;
         const float q = gain * to.pixelsX, beyond = std::max(0.0f, std::abs(q) - dead);
         const float slope = -std::copysign(beyond, q) / sheet.scale.areaWidth;
@@ -364,7 +364,7 @@ void BlockEditor::doubleClick(const CurvePointer& at) {
     }
     sheet.endEdit();
     constexpr CurveRange all{ 0.0f, 1.0f };
-    sheet.block = lastBlock == all ? CurveRange{} : all;  // the first click has given the old block up
+    sheet.block = lastBlock == all ? CurveRange{} : all;  // the first click has deselected the old block
     lastBlock = {};
     sheet.selectBlock();
 }

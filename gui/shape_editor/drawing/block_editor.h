@@ -9,7 +9,7 @@
 
 namespace tovex {
 
-/// A repetition that has just come or gone, and fades.
+/// A repetition that has just been added or removed, and fades.
 struct RepeatGhost {
     CurveRange range;
     float alpha = 0.0f;
@@ -27,18 +27,18 @@ public:
     void hover(const CurvePointer& at, CurveHover& found) const override;
     int helpWhileDragging() const noexcept override;
 
-    /// The cycle starts at x = 0 again. With the curve, everything is still heard when it was.
+    /// The cycle starts at x = 0 again. If the curve moves too, everything still sounds at the same time.
     void resetStart(bool withCurve);
 
-    /// The zone whose gesture runs, once the mouse has moved.
+    /// The zone of the current gesture, once the mouse has moved.
     std::optional<BlockZone> gesture() const noexcept;
     enum class Axis { undecided, horizontal, vertical };
     std::optional<Axis> pulledAxis() const noexcept;   // while points of the block are pulled
     float tilt() const noexcept { return shownTilt; }  // of a vertical pull
-    /// How far a gesture has come, in steps of the grid: the width of a selection, the way of a moved block.
+    /// The length of a gesture in steps of the grid: the width of a selection, or how far a block has moved.
     float wayInSteps() const noexcept;
 
-    CurveRange lastBlock;  // that has just been given up
+    CurveRange lastBlock;  // the one that has just been deselected
     std::array<RepeatGhost, 48> repeatGhosts;
 
 private:

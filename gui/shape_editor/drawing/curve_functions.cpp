@@ -20,7 +20,7 @@ void chopOnGrid(KELO_SHAPE& shape, int steps, fast_Bezier* curves) {
     shape.finishEdit();
 }
 
-/// Removes a point unless that can be seen.
+/// Removes a point if that doesn't visibly change the curve.
 void removeIfStraight(KELO_SHAPE& shape, float x, fast_Bezier* curves) {
     const auto found = std::find_if(shape.segments.begin(), shape.segments.end(),
                                     [x](const KELO_SHAPE_SEGMENT& s) { return std::abs(s.x1 - x) < samePlace; });
@@ -67,7 +67,7 @@ void shuffleSegments(KELO_SHAPE& shape, juce::Random& random) {
     shape.finishEdit();
 }
 
-/// How many steps fill a cycle that lasts as long as the Rate slot says, when it runs in time with the song.
+/// How many steps fill a cycle of the length in the Rate slot, when it runs in time with the song.
 int stepsForTempo(const ShapeFunctions::Context& context, int otherwise) noexcept {
     constexpr int syncTypes = 10, rates = 25;
     constexpr int steps[rates] = { 64, 64, 48, 32, 24, 24, 24, 8, 8, 6, 8, 8, 4, 4, 3, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2 };
@@ -166,7 +166,7 @@ void ShapeFunctions::applyToBlock(ShapeFunction function, const CurveRange& rang
     KELO_SHAPE& shape = sheet.editedShape;
     if (function == simplify) return shape.SIMPLIFY(range.from, range.to, 0, false);
 
-    // These two see the whole cycle, so that their grid does too, and only the block is taken over.
+    // These work on the whole cycle, so that their grid fits it, and only the block is kept.
     if (isRandom(function) || function == chopOnGrid) {
         KELO_SHAPE whole = shape;
         applyToAll(whole, function, context);
@@ -174,7 +174,7 @@ void ShapeFunctions::applyToBlock(ShapeFunction function, const CurveRange& rang
     }
     KELO_SHAPE part = cutOut(shape, range, &sheet.curves);
     if (part.segments.empty()) return;
-    if (function == smooth) {  // and its ends stay where they are, so that it still meets the rest
+    if (function == smooth) {  // also keeps its ends where they are, so that it still meets the rest
         const float from = part.segments.front().y1, to = part.segments.back().y2;
         applyToAll(part, smooth, context);
         const float atStart = from - part.segments.front().y1, atEnd = to - part.segments.back().y2;
@@ -222,7 +222,7 @@ void ShapeFunctions::Randomize(KELO_SHAPE& shape, ShapeFunction mode, const Cont
 }
 
 /// One of four kinds of sequences: 0 and 1 with steps that are silent half of the time, 2 and 3 with runs of smaller
-/// steps. Every call of one kind goes on to its next series.
+/// steps. Each call continues with the next series of its kind.
 void ShapeFunctions::drawRandomSteps(KELO_SHAPE& shape, int variant, int steps) {
     const auto kind = static_cast<std::size_t>(variant);
     const bool hasRuns = variant >= 2, hasLongRise = variant == 1 || variant == 2;
@@ -239,7 +239,7 @@ void ShapeFunctions::drawRandomSteps(KELO_SHAPE& shape, int variant, int steps) 
         stamp.attack = rise * rise * rise * rise;
         stamp.decay = 1.0f;
     }
-    float carriedOn = -1.0f;  // where the last run has ended
+    float carriedOn = -1.0f;  // where the last run ended
     for (int i = 0; i < steps; ++i) {
         SHAPE_DRAW_Data::Step step{ .column = i, .columns = steps };
         float level = random.nextFloat();
@@ -271,7 +271,8 @@ void ShapeFunctions::drawRandomSteps(KELO_SHAPE& shape, int variant, int steps) 
     }
 }
 
-/// The user's own envelope in every column, with new levels and, from one button to the next, more and more new sides.
+/// Draws the user's own envelope in every column, with new levels and, from one button to the next, more and more new
+/// sides.
 void ShapeFunctions::drawWithPencil(ShapeFunction mode, bool mixesPencils) {
     using enum ShapeFunction;
     const float sideA = pencils.pencilCurveA, sideB = pencils.pencilCurveB;

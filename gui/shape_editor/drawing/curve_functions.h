@@ -32,8 +32,8 @@ enum class ShapeFunction {
     simplify,
 };
 
-/// Turns the whole cycle by `amount` of it, above 0 to the right. Removes no point but the one where both ends met, and
-/// only when the curve stays.
+/// Rotates the whole cycle by `amount` of it, to the right if positive. Removes no point except the one where both ends
+/// met, and that only if the curve stays the same.
 void rollShape(KELO_SHAPE& shape, float amount, fast_Bezier* curves);
 
 class ShapeFunctions {
@@ -45,10 +45,10 @@ public:
         float sync = 0.0f, rate = 0.0f;  // input slots of the generator: random steps fit its tempo
     };
     void apply(ShapeFunction function, const Context& context);
-    /// What chance does from here on. Each window begins somewhere else.
+    /// Determines all random results from here on. Each window starts with another seed.
     void setSeed(juce::int64 seed);
 
-    /// Each press on SMOOTH or SIMPLIFY shortly after the last one goes further. -1 = at rest.
+    /// Each press on SMOOTH or SIMPLIFY shortly after the last one has a stronger effect. -1 = at rest.
     int functionRepeatLevel = -1;
 
 private:
@@ -60,7 +60,7 @@ private:
 
     CurveSheet& sheet;
     Pencils& pencils;
-    juce::Random dice;  // begins with the clock; seeds the others, too
+    juce::Random dice;  // seeded by the clock; seeds the others, too
     std::array<juce::Random, 4> randomGenerators;
     std::array<juce::int64, 4> randomSeedCounters;
 };

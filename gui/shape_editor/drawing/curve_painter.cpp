@@ -70,14 +70,14 @@ std::vector<juce::Point<float>> outlineOf(const KELO_SHAPE& shape, const CurveAr
         const bool isBent = wide > 0.5f && high > 0.1f && std::abs(s->cx - s->cy) >= 0.0001f;
         const auto add = [&](float x) { points.push_back(area.at(x, curves.get_Y_01_from_X_01_DATA(x, *s))); };
         if (isBent && wide < 2.0f * area.width) {
-            // Even steps along the cubic stand closest where it bends. What is narrow or low can't bend far.
+            // Even steps along the cubic lie closest together where it bends. What is narrow or low can't bend far.
             constexpr float pixelsOfStep = 3.0f;
             const int steps = 4 + static_cast<int>(std::min(wide, high) / pixelsOfStep);
             for (int i = 1; i < steps; ++i) {
                 const float t = static_cast<float>(i) / static_cast<float>(steps);
                 add(s->x1 + s->width * std::min(1.0f, 3.0f * (1.0f - t) * t * s->cx + t * t * t));
             }
-        } else if (isBent) {  // only a part of it is on the screen
+        } else if (isBent) {  // only a part of it is visible
             constexpr float pixelsOfStep = 2.0f;
             const float first = std::max(from.x, area.left - pixelsOfStep), last = std::min(to.x, area.right());
             for (float x = first + pixelsOfStep; x < last + pixelsOfStep; x += pixelsOfStep)
@@ -138,7 +138,8 @@ void CurvePainter::drawCurve(juce::Graphics& g, int width, int height, const Sce
                 juce::ColourGradient::vertical(fill.withAlpha(strong), area.top, fill.withAlpha(weak), area.bottom()));
             p.fillPath(under);
             p.setColour(juce::Colours::white);
-            // In pieces, which share a corner each: the renderer sorts all edges of a path anew in every line.
+            // In pieces, each of which shares a corner with the next: the renderer sorts all edges of a path again in
+            // every line.
             constexpr std::size_t pieceLength = 24;
             const juce::PathStrokeType pen(std::max(1.7f, 2.8f * area.unit()), juce::PathStrokeType::mitered);
             for (std::size_t from = 0; from + 1 < points.size(); from += pieceLength) {
@@ -181,7 +182,7 @@ void CurvePainter::drawPoints(juce::Graphics& g, const KELO_SHAPE& shape, const 
                 g.fillEllipse(disc(handle, size));
                 g.setColour(handleColour);
             } else if (marks.hasHandleLines &&
-                       std::abs(s.cx - s.cy) > 0.0001f) {  // on a straight line the handle stands on the line itself
+                       std::abs(s.cx - s.cy) > 0.0001f) {  // on a straight line the handle lies on the line itself
                 g.drawLine({ handle, from }, 0.41f);
                 g.drawLine({ handle, to }, 0.41f);
             }

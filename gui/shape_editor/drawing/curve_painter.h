@@ -1,5 +1,5 @@
-// Draws the curve, its grid and its points. What changes seldom stands in a picture of the display's own resolution;
-// the rest is drawn over it, and only where the screen asks for it.
+// Draws the curve, its grid and its points. What rarely changes is kept in a picture at the display's resolution. The
+// rest is drawn over it, and only where the screen needs it.
 #pragma once
 
 #include "gui/shape_editor/drawing/curve_sheet.h"
@@ -8,7 +8,7 @@
 
 namespace tovex {
 
-/// From the cycle to the screen and back.
+/// Converts places in the cycle to places on the screen and back.
 struct CurveArea {
     CurveArea() = default;
     CurveArea(int viewWidth, int viewHeight, float shownFrom, float shownTo) noexcept;
@@ -23,7 +23,7 @@ struct CurveArea {
     juce::Point<float> at(float x, float level) const noexcept { return { across(x), down(level) }; }
     juce::Rectangle<float> band(const CurveRange& range) const noexcept;  // over the full height, cut at the edges
     juce::Rectangle<float> all() const noexcept { return { left, top, width, height }; }
-    float unit() const noexcept { return 0.0007f * width; }  // of line widths
+    float unit() const noexcept { return 0.0007f * width; }  // that line widths are based on
 
     float shapeX(float pixel) const noexcept { return viewStart + (pixel - left) / width * (viewEnd - viewStart); }
     float fromTop(float pixel) const noexcept { return (pixel - top) / height; }
@@ -38,7 +38,7 @@ struct CurvePalette {
 };
 CurvePalette paletteOf(const SG& generator);
 
-/// As the engine draws it, not as the cubic would: what is seen is what is heard. In pixels, from left to right.
+/// As the engine calculates it, not as the exact cubic: what is seen is what is heard. In pixels, from left to right.
 std::vector<juce::Point<float>> outlineOf(const KELO_SHAPE& shape, const CurveArea& area, fast_Bezier& curves);
 
 class CurvePainter {
@@ -53,7 +53,7 @@ public:
         juce::Colour fill;       // of the theme
         float blockTint = 0.0f;  // 0 point editor .. 1 block editor
     };
-    /// The picture of grid, area and line, made anew only after `invalidate` or in another size.
+    /// Draws the picture of grid, area and line, which is only renewed after `invalidate` or at another size.
     void drawCurve(juce::Graphics& g, int width, int height, const Scene& scene, fast_Bezier& curves);
     void invalidate() noexcept { isValid = false; }
 

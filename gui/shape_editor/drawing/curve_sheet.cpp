@@ -103,7 +103,7 @@ bool CurveSheet::isSameOutsideBlock(const KELO_SHAPE& other) {
 }
 
 void CurveSheet::selectRange(const CurveRange& range, bool withHandles) {
-    // The last point belongs to a range that reaches it, although the right edge of an area doesn't.
+    // A range that reaches the last point includes it, although the right edge of an area is excluded otherwise.
     const float end = range.to >= 1.0f ? 1.0002f : range.to;
     editedShape.Selection_Point_Select({ range.from, -0.01f, end - range.from, 1.02f }, withHandles, false);
 }

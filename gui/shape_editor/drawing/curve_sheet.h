@@ -1,5 +1,5 @@
-// The curve on the drawing board and what all drawing tools agree on: grid, selection, history. Knows no window, so the
-// tools can be tried by any hand.
+// The curve that is being drawn, and what all drawing tools share: grid, selection, history. It knows no window, so
+// that the tools can be tested without one.
 #pragma once
 
 #include "engine/shapes/editable_shape.h"
@@ -19,7 +19,7 @@ struct CurveScale {
     float pixel() const noexcept { return viewWidth() / areaWidth; }  // its width, in cycles
     int shapeWidth() const noexcept {
         return static_cast<int>(areaWidth / viewWidth() + 0.5f);
-    }  // of all of it, pixels
+    }  // of the whole cycle, in pixels
     ShapeView hitView(bool pointsOnly) const noexcept {
         return { shapeWidth(), static_cast<int>(areaHeight + 0.5f), 1.0f / viewWidth(), pointsOnly };
     }
@@ -28,7 +28,7 @@ struct CurveScale {
 /// The mouse over the curve.
 struct CurvePointer {
     float x = 0.0f, v = 0.0f;              // 0..1 over the cycle, and from the top edge to the bottom one
-    float pixelsX = 0.0f, pixelsY = 0.0f;  // come since the press
+    float pixelsX = 0.0f, pixelsY = 0.0f;  // moved since the press
     bool shift = false;
     bool isSecondClick = false;  // of a double-click
     double timeMs = 0.0;
@@ -59,8 +59,8 @@ struct CurveRange {
 };
 
 struct CurveSheet {
-    /// Above it an edit is refused: files take no shape of several thousand segments, and repeats double their number
-    /// each time.
+    /// Above it an edit is refused: files can't store a shape of several thousand segments, and each repeat doubles
+    /// their number.
     static constexpr std::size_t mostSegments = 2048;
 
     KELO_SHAPE editedShape;
@@ -75,25 +75,25 @@ struct CurveSheet {
 
     bool blockMode() const noexcept { return editMode == PencilMode::block; }
 
-    // --- Edits. One begins with the press or the function and ends with its result; it becomes one step of the history
-    // when the curve is another one then.
+    // --- Edits. An edit begins with the press or the function and ends with its result. If the curve has changed by
+    // then, it becomes one step of the history.
     void beginEdit();
     void endEdit();
     bool isEditing() const noexcept { return editing; }
     const KELO_SHAPE& beforeEdit() const noexcept { return before; }
 
-    // What has happened since somebody last looked. Whoever acts on it clears it.
+    // What has happened since the last look. The code that acts on it clears it.
     bool shapeChanged = false;     // tools set it with every change, also in the middle of an edit
     bool undoPointStored = false;  // the history has a new step
     bool wasRefused = false;       // the edit would have made too many segments, or there was nothing to undo
 
-    /// Also ends an edit that runs. The next stroke must be one on the edited shape.
+    /// Also ends the current edit. The next stroke must be one on the edited shape.
     void undo();
     void redo();
 
     void selectRange(const CurveRange& range, bool withHandles);
     void selectBlock();                                // the points inside the block, and no others
-    void highlight(const CurveRange& range) noexcept;  // the points that have just changed light up
+    void highlight(const CurveRange& range) noexcept;  // lights up the points that have just changed
     SnapLines selectLines() const;                     // for the ends of a selection
 
 private:
@@ -104,11 +104,11 @@ private:
     bool editing = false;
 };
 
-/// The curve between two places, stretched to 0..1. Empty when there is none.
+/// The curve between two places, stretched to 0..1. Empty if there is none.
 KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves);
 /// As the tools need it: in one piece, and never without a segment.
 KELO_SHAPE drawableFrom(const KELO_SHAPE_Store& stored);
-/// Whether two shapes, stored or on the board, draw the same: selections and lights don't count.
+/// Whether two shapes, stored or being drawn, have the same curve. Selections and highlights don't count.
 template <typename First, typename Second>
 bool isSameCurve(const First& a, const Second& b) noexcept {
     return a.linked == b.linked && a.start == b.start && a.speed == b.speed &&

@@ -1,11 +1,11 @@
-// What the mouse can ask of a drawing tool.
+// What every drawing tool does with the mouse.
 #pragma once
 
 #include "gui/shape_editor/drawing/curve_sheet.h"
 
 namespace tovex {
 
-/// What the help box explains; its texts lie in curve_tools.cpp.
+/// What the help box explains; its texts are in curve_tools.cpp.
 struct HelpZone {
     enum : int {
         none = -1,
@@ -52,14 +52,14 @@ struct CurveHover {
     enum class Cursor { arrow, cross, pencil, text, hand, grip, leftRight };
     Cursor cursor = Cursor::arrow;
     int helpZone = HelpZone::none;
-    bool isOnSelected = false;  // a selected point, which takes the others along
+    bool isOnSelected = false;  // a selected point, which moves the others with it
     ShapeHit hit;
     BlockZone zone = BlockZone::outside;  // of the block editor
     CurveRange column;                    // that a pencil would draw
     ShapePoint readout;                   // the point, or the place where a block would begin
 };
 
-/// One gesture is a press, drags and a release. A double-click lies between its second press and that release.
+/// One gesture is a press, drags and a release. A double-click arrives between its second press and that release.
 class CurveTool {
 public:
     virtual ~CurveTool() = default;
@@ -67,7 +67,7 @@ public:
     virtual void drag(const CurvePointer& to) = 0;
     virtual void release(const CurvePointer& at) = 0;
     virtual void doubleClick(const CurvePointer& at) = 0;
-    /// Adds to `found`, which holds what lies under the mouse, what the tool would do there.
+    /// `found` already holds what lies under the mouse; adds what the tool would do there.
     virtual void hover(const CurvePointer& at, CurveHover& found) const = 0;
     virtual int helpWhileDragging() const noexcept { return HelpZone::none; }  // none = as before the press
 };

@@ -85,7 +85,7 @@ void CurveTools::release(const CurvePointer& at) {
     if (!std::exchange(pressed, false)) return;
     tool->release(at);
     sheet.endEdit();
-    functions.functionRepeatLevel = -1;  // SMOOTH begins anew after the hand has been at the curve
+    functions.functionRepeatLevel = -1;  // SMOOTH starts again after the curve has been edited
     if (const auto choice = std::exchange(chosen, {})) takeMode(choice->mode, choice->selectsAll);
 }
 

@@ -1,4 +1,4 @@
-// All drawing tools behind one hand: whatever the mouse does goes to the tool that is chosen.
+// All drawing tools behind one interface, which passes everything that the mouse does to the chosen tool.
 #pragma once
 
 #include "gui/shape_editor/drawing/block_editor.h"
@@ -21,7 +21,7 @@ public:
     Pencils pencils{ sheet };
     ShapeFunctions functions{ sheet, pencils };
 
-    void load(const KELO_SHAPE_Store& shape);  // in place of the present one; the history stays
+    void load(const KELO_SHAPE_Store& shape);  // replaces the present one; the history stays
     void forgetBlock() noexcept { sheet.block = leftBlock = {}; }
 
     CurveHover hover(const CurvePointer& at);
@@ -32,18 +32,19 @@ public:
     void drag(const CurvePointer& to);
     void release(const CurvePointer& at);
     void doubleClick(const CurvePointer& at);
-    /// The button was lost, the window closed, another one took over: as if released where it was last.
+    /// For a press that ends without a release, since the window has closed or another one has taken the mouse: as if
+    /// released at its last place.
     void endGesture();
     bool isInGesture() const noexcept { return pressed; }
 
-    /// Chooses a PencilMode. In the middle of a gesture it waits for the end. `selectsAll`: without selected points the
-    /// block editor takes the whole cycle.
+    /// Chooses a PencilMode. During a gesture this waits for its end. `selectsAll`: without selected points the block
+    /// editor takes the whole cycle.
     void setMode(int mode, bool selectsAll = false);
     void apply(ShapeFunction function, const ShapeFunctions::Context& context);
     void undo();
     void redo();
 
-    /// What COPY and PASTE work on: the block if there is one, else the whole cycle.
+    /// What COPY and PASTE work on: the block if there is one, otherwise the whole cycle.
     CurveRange copyRange() const noexcept;
     KELO_SHAPE_Store copy();
     void paste(const KELO_SHAPE_Store& shape);
@@ -59,7 +60,7 @@ private:
     };
     CurveTool* tool = &points;
     std::optional<Choice> chosen;  // during a gesture
-    CurveRange leftBlock;          // comes back with the block editor, unless something has been drawn since
+    CurveRange leftBlock;          // restored with the block editor, unless something has been drawn since
     CurvePointer last;
     bool pressed = false;
 };

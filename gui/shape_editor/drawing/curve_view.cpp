@@ -13,7 +13,7 @@
 namespace tovex {
 namespace {
 
-/// A pencil whose tip is the point that it draws at.
+/// A pencil that draws at its tip.
 juce::MouseCursor makePencil() {
     constexpr int size = 24, sharpness = 2;
     juce::Image image(juce::Image::ARGB, size * sharpness, size * sharpness, true);
@@ -53,7 +53,7 @@ juce::MouseCursor cursorFor(CurveHover::Cursor cursor, const juce::MouseCursor& 
     }
 }
 
-/// Small targets are caught from two pixels around them.
+/// Small targets also react to the two pixels around them.
 bool isOn(const juce::Rectangle<float>& target, juce::Point<float> place) noexcept {
     return target.expanded(2.0f).contains(place);
 }
@@ -63,7 +63,7 @@ bool isOn(const juce::Rectangle<float>& target, juce::Point<float> place) noexce
 KELO_SG_EDITOR_CURVE_GL::KELO_SG_EDITOR_CURVE_GL(EditorContext& window) : context(window), pencil(makePencil()) {
     setOpaque(true);
     constexpr std::pair<float, float> speeds[glowCount] = {
-        // rise and fall a second
+        // rise and fall per second
         { 0.0f, 1.7f }, { 0.0f, 2.5f }, { 6.3f, 4.9f }, { 4.9f, 4.9f }, { 2.9f, 2.9f }, { 4.9f, 4.9f },
         { 5.5f, 5.5f }, { 0.0f, 4.9f }, { 8.9f, 4.9f }, { 8.9f, 4.9f }, { 6.3f, 4.9f }, { 6.3f, 4.9f },
         { 6.3f, 4.9f }, { 6.3f, 4.9f }, { 6.3f, 4.9f }, { 6.3f, 4.9f }, { 9.9f, 9.9f }, { 7.3f, 7.3f },
@@ -99,7 +99,7 @@ void KELO_SG_EDITOR_CURVE_GL::followGenerator(const SG& generator) {
     const int index = generator.currentShape();
     const bool hasShape = static_cast<std::size_t>(index) < generator.SG_LFO_SHAPE.size();
     const auto& codes = hasShape ? generator.SG_LFO_SHAPE[static_cast<std::size_t>(index)].eS : std::array<int, 22>{};
-    constexpr int stepsOfStyle = 1075;  // a multiple of them means that no step is chosen
+    constexpr int stepsOfStyle = 1075;  // a multiple of this means that no step is chosen
     recallLevel = codes[21] >= 1 ? codes[21] : codes[0] % stepsOfStyle != 0 ? 0 : -1;
     layOut();
     curveChanged();
@@ -181,7 +181,7 @@ void KELO_SG_EDITOR_CURVE_GL::showCaption(const CurveCaption& text) {
 // --- Time
 
 void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
-    // JUCE says nothing of a second button while the first one is down.
+    // JUCE doesn't report a second button while the first one is down.
     if (held != Held::nothing && (context.keys.isRightButtonDown() || context.keys.isMiddleButtonDown())) endGesture();
     if (!isOnScreen(*this)) return;
     CurveSheet& sheet = tools.sheet;
@@ -229,7 +229,7 @@ void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
         follow(s.glow_p2, s.selected_p2, 8.0f, 4.0f);
     }
 
-    constexpr float longestRest = 0.25f;  // seconds: reports come more slowly than frames
+    constexpr float longestRest = 0.25f;  // seconds: reports arrive more slowly than frames
     if (playX >= 0.0f && (restingSeconds += seconds) > longestRest) {
         playX = -1.0f;
         mustRepaint = true;
@@ -257,7 +257,7 @@ void KELO_SG_EDITOR_CURVE_GL::showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& recor
     const CurveArea shown = area();
     if (shapeKind != SgMode::lfo) return repaint();
 
-    // Only the strips that change: the line moves sixty times a second while everything else stands.
+    // Only the strips that change: the line moves sixty times a second while everything else is still.
     const float position = clamp01(record.edited_in);
     const float x = record.playing ? shown.across(position) : -1.0f;
     const auto repaintLine = [&](float at) {
@@ -292,7 +292,7 @@ void KELO_SG_EDITOR_CURVE_GL::layOut() {
     const CurveArea shown = area();
     tools.sheet.scale = { shown.width, shown.height, shown.viewStart, shown.viewEnd };
     const auto w = static_cast<float>(getWidth()), h = static_cast<float>(getHeight());
-    constexpr float smallest = 12.0f;  // that can still be hit
+    constexpr float smallest = 12.0f;  // pixels: still easy to hit
     const float side = std::max(smallest, 0.0198f * w), gap = std::max(1.0f, 0.0037f * h);
     const float x = w - side - std::max(1.0f, 0.0022f * w), y = h - side - gap, height = side;
     overviewStrip = { x * (1.0f - zoom.zoomAmount), y, x * zoom.zoomAmount + side, height };
@@ -426,7 +426,7 @@ void KELO_SG_EDITOR_CURVE_GL::endGesture() {
     isPressOver |= wasHeld != Held::nothing;
     if (!tools.isInGesture()) return;
     tools.endGesture();
-    hovered = {};  // until the mouse moves again: points may have gone
+    hovered = {};  // until the mouse moves again: points may have been removed
     tell(EditorCommand::valueHidden);
     afterEdit();
 }
@@ -529,7 +529,7 @@ void KELO_SG_EDITOR_CURVE_GL::startMenu() {
     menu.addItem(withoutCurve, juce::translate("Reset Start (Without Curve Shifting)"), start != 0.0f);
     menu.openAtPointer(*this);
     context.prompts.showMenu(*this, menu, [this, start](int chosen) {
-        if (chosen == 0 || tools.sheet.editedShape.start != start) return;  // or another shape stands here now
+        if (chosen == 0 || tools.sheet.editedShape.start != start) return;  // or another shape is here now
         tools.endGesture();
         tools.blocks.resetStart(chosen == withCurve);
         afterEdit();

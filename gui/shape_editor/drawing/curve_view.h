@@ -1,4 +1,4 @@
-// Where a curve is drawn by hand. Turns the mouse into gestures of the tools, and shows what they do.
+// Where curves are drawn. Translates the mouse into gestures of the tools, and shows what they do.
 #pragma once
 
 #include "engine/shapes/sg_processor.h"
@@ -34,8 +34,8 @@ public:
     void showMorph(std::unique_ptr<KELO_SHAPE_Store> shape);  // null: the edited one again
     bool showsMorph() const noexcept { return morphShape != nullptr && !tools.isInGesture(); }
     void shapeHasChanged();  // from outside
-    void editedByCommand();  // a button has worked on it
-    void toolHasChanged();   // perhaps under a mouse that rests
+    void editedByCommand();  // a button has changed it
+    void toolHasChanged();   // perhaps while the mouse rests
     /// Lets go of what the mouse holds, as a release does. The rest of the press does nothing.
     void endGesture();
     void showLive(const SG_EDITOR_SGC_FOR_GUI_UPDATE& record);
@@ -96,10 +96,10 @@ private:
     void setHelp(int zone);
     void zoomOut();
     void afterEdit();
-    void curveChanged();  // draws it anew
+    void curveChanged();  // redraws it
     void layOut();
     void startMenu();
-    bool hasRecall() const noexcept;  // the grid editor can go on with this shape
+    bool hasRecall() const noexcept;  // the grid editor can continue with this shape
     juce::String captionText() const;
 
     void paintBands(juce::Graphics&, const CurveArea&) const;
@@ -120,7 +120,7 @@ private:
     float rate = 1.0f;
 
     std::array<Fade, glowCount> glows;
-    std::array<bool, glowCount> lit{};  // what drives them
+    std::array<bool, glowCount> lit{};  // the switches that they follow
     CurveRange flashedRange;
 
     CurveHover hovered;
@@ -137,8 +137,8 @@ private:
     juce::Rectangle<float> overviewStrip, magnifierButton, gridCreateButton, gridRecallButton;
 
     SG_EDITOR_SGC_FOR_GUI_UPDATE live;
-    bool isLive = false;                         // the engine has spoken
-    float playX = -1.0f, restingSeconds = 0.0f;  // of the play line; at rest it goes away
+    bool isLive = false;                         // the engine has sent a value
+    float playX = -1.0f, restingSeconds = 0.0f;  // of the play line, which disappears at rest
     float sinceFunction = 0.0f;                  // seconds
     float dimLevel = 0.0f;
 };

@@ -1,4 +1,4 @@
-// What stands over the curve: the block and its edges, the start, what plays now, captions, and the buttons in the
+// What is drawn over the curve: the block and its edges, the start, what plays now, captions, and the buttons in the
 // corners.
 #include "gui/shape_editor/drawing/curve_view.h"
 
@@ -208,7 +208,7 @@ void KELO_SG_EDITOR_CURVE_GL::paintStart(juce::Graphics& g, const CurveArea& sho
     g.setColour(colour.withAlpha(!isBlock ? 0.37f : isHovered ? 1.0f : 0.61f));
     g.fillRect(x - 0.5f * width, shown.top, width, shown.height);
     if (!isBlock) return;
-    juce::Path flag;  // above the curve, where it can be caught
+    juce::Path flag;  // above the curve, where the mouse can grab it
     const float margin = shown.top;
     flag.addTriangle(x, 0.8f * margin, x, 0.1f * margin, x + 0.6f * margin, 0.45f * margin);
     g.fillPath(flag);
@@ -221,7 +221,7 @@ void KELO_SG_EDITOR_CURVE_GL::paintLive(juce::Graphics& g, const CurveArea& show
         g.setColour(palette.marker.withAlpha(0.8f));
         g.fillRect(playX - 0.7f, shown.top, std::max(1.4f, 1.4f * unit), shown.height);
     }
-    if (shapeKind == SgMode::follow && isLive && !isDyna && !isUnison) {  // where on its curve the control stands
+    if (shapeKind == SgMode::follow && isLive && !isDyna && !isUnison) {  // the control's place on its curve
         float x = clamp01(live.edited_in);
         if (shape.speed != 1.0f || shape.start != 0.0f)
             x = clamp01(std::fmod(shape.start + 2.0f + shape.speed * x, 1.0f));
@@ -278,7 +278,7 @@ void KELO_SG_EDITOR_CURVE_GL::paintCaption(juce::Graphics& g, const CurveArea& s
         juce::Rectangle<float> box = getLocalBounds().toFloat().reduced(20.0f);
         float size = 0.2f + 0.03f * fade;
         constexpr float widthThatCounts = 0.001f;
-        if (const CurveRange& block = tools.sheet.block; block.width() > widthThatCounts) {  // it says what is meant
+        if (const CurveRange& block = tools.sheet.block; block.width() > widthThatCounts) {  // the caption's subject
             const float middle = std::clamp(shown.band(block).getCentreX(), 0.25f * w, 0.75f * w);
             box = box.withWidth(0.5f * w).withCentre({ middle, box.getCentreY() });
             size = std::max(0.1f, size * block.width());

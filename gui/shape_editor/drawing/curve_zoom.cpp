@@ -8,7 +8,7 @@ namespace {
 
 constexpr float narrowest = 0.01f, widest = 0.75f;
 
-/// Moved inside the cycle, keeping its width.
+/// The start of a window that is moved inside the cycle, keeping its width.
 float startInside(float from, float width) noexcept {
     return std::clamp(from, 0.0f, std::max(0.0f, 1.0f - width));
 }
@@ -41,7 +41,7 @@ bool CurveZoom::leave(bool wheelClosesEditor) noexcept {
 }
 
 bool CurveZoom::step(float seconds) noexcept {
-    constexpr float rise = 7.3f, fall = 3.7f;  // a second
+    constexpr float rise = 7.3f, fall = 3.7f;  // per second
     const float before = zoomAmount;
     zoomAmount = zoomOn ? std::min(1.0f, zoomAmount + rise * seconds) : std::max(0.0f, zoomAmount - fall * seconds);
     if (zoomAmount == before) return false;

@@ -1,5 +1,5 @@
-// Which part of the cycle the curve view shows. Zooming has two stages: something arms a window, then the view glides
-// to it. While it stands there, the wheel scrolls, and a strip below the curve moves and scales the window.
+// Which part of the cycle the curve view shows. Zooming has two stages: first a window is chosen, then the view glides
+// to it. While it stays there, the wheel scrolls, and a strip below the curve moves and scales the window.
 #pragma once
 
 namespace tovex {
@@ -8,14 +8,14 @@ class CurveZoom {
 public:
     float viewStart = 0.0f, viewEnd = 1.0f;  // what is shown
     bool zoomOn = false;
-    float zoomAmount = 0.0f;  // 0 all of it .. 1 the window
+    float zoomAmount = 0.0f;  // 0 the whole cycle .. 1 the window
 
     float viewWidth() const noexcept { return viewEnd - viewStart; }
     bool isZoomed() const noexcept { return viewStart != 0.0f || viewEnd != 1.0f; }
 
     void arm(float from, float to, bool byWheel) noexcept;
     void reset() noexcept;
-    /// Back to the whole cycle. True when that closes the editor: the wheel has opened it, and may close it too.
+    /// Back to the whole cycle. True when that closes the editor: since the wheel has opened it, it may also close it.
     bool leave(bool wheelClosesEditor) noexcept;
     void forgetWheel() noexcept { openedByWheel = false; }
 
@@ -32,10 +32,10 @@ public:
     enum class Answer { nothing, changed, zoomsOut };
     Answer turn(const Wheel& wheel) noexcept;
 
-    // --- The strip, whose width stands for the whole cycle
+    // --- The strip, whose width is the whole cycle
     void grabThumb() noexcept { atPress = { viewStart, viewEnd }; }
     void dragThumb(float way) noexcept;  // fractions of the strip, from the press
-    /// Anywhere else in it: the place that was pressed stays under the mouse; up zooms in.
+    /// For a press anywhere else in the strip: that place stays under the mouse, and dragging up zooms in.
     void grabPlace(float x) noexcept;
     void dragPlace(float areaFraction, float heightsUp) noexcept;
 

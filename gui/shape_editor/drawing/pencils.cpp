@@ -85,7 +85,7 @@ void Pencils::doubleClick(const CurvePointer& at) {
 void Pencils::PENCIL_Draw(const CurvePointer& to) {
     const auto steps = static_cast<float>(sheet.gridX);
     const float way = to.x - last.x, half = 0.5f / steps;
-    // With its peak on the column's start, an envelope belongs to the line nearest to the mouse.
+    // If its peak is at the column's start, an envelope belongs to the line nearest to the mouse.
     const bool standsOnLine = isEnvelope() && stamp.alignPeak;
     const int parts = std::abs(way) <= half ? 1 : static_cast<int>(std::abs(way) / half) + 1;
     CurveRange drawn{ 1.0f, 0.0f };

@@ -1,4 +1,4 @@
-// Four pencils that draw one column of the grid after the other: ramps, steps, and small envelopes.
+// Four pencils that draw column by column on the grid: ramps, steps, and small envelopes.
 #pragma once
 
 #include "gui/shape_editor/drawing/curve_tool.h"
@@ -13,7 +13,7 @@ public:
     void press(const CurvePointer& at) override;
     void drag(const CurvePointer& to) override;
     void release(const CurvePointer& at) override;
-    void doubleClick(const CurvePointer& at) override;  // the envelopes get straight sides again
+    void doubleClick(const CurvePointer& at) override;  // gives the envelopes straight sides again
     void hover(const CurvePointer& at, CurveHover& found) const override;
 
     /// Draws every column on the way from the last place to this one.

@@ -6,7 +6,7 @@
 namespace tovex {
 namespace {
 
-constexpr float tremblingPixels = 3.0f;  // a press that stays inside is a click
+constexpr float tremblingPixels = 3.0f;  // a press that moves less is a click
 constexpr float bandPixels = 7.0f, stickyPixels = 8.0f;
 
 bool isClose(const CurvePointer& a, const CurvePointer& b, const CurveScale& scale) noexcept {
@@ -22,7 +22,7 @@ void ShakeDetector::begin(double timeMs) noexcept {
 
 bool ShakeDetector::move(float x, double timeMs) noexcept {
     constexpr double quickestTwiceMs = 2000.0, longestWayMs = 139.0;
-    constexpr float leastSpeed = 0.5f;  // pixels a millisecond
+    constexpr float leastSpeed = 0.5f;  // pixels per millisecond
     const float step = x - std::exchange(lastX, x);
     if (step == 0.0f) return false;
     bool hasToggled = false;
@@ -98,7 +98,7 @@ void PointEditor::drag(const CurvePointer& to) {
         if (std::abs(to.pixelsX) < stickyPixels) drag.dx = 0.0f;
         if (std::abs(to.pixelsY) < stickyPixels && selected > 1) drag.dy = 0.0f;
     }
-    const bool isBackAtStart = to.pixelsX == 0.0f && to.pixelsY == 0.0f;  // where the old curve is meant, not the grid
+    const bool isBackAtStart = to.pixelsX == 0.0f && to.pixelsY == 0.0f;  // then the old curve is wanted, not the grid
     if (sheet.snapOn && !isBackAtStart) {
         drag.grid_x = sheet.gridX;
         drag.grid_y = sheet.gridY;
@@ -163,7 +163,7 @@ void PointEditor::doubleClick(const CurvePointer& at) {
         for (KELO_SHAPE_SEGMENT& s : shape.segments)
             if (&s == &shape.segments[index] || s.selected_control) s.cx = s.cy = 0.5f;
     }
-    // The release that follows belongs to the double-click: it must not erase what the first click has made.
+    // The release that follows belongs to the double-click: it must not erase what the first click has created.
     dragging = bandArmed = false;
     shape.Drag_End();
     sheet.shapeChanged = true;

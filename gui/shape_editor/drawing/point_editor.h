@@ -6,17 +6,17 @@
 
 namespace tovex {
 
-/// The area that a drag over nothing has drawn: the points inside are selected.
+/// The area of a drag that began on no point: it selects the points inside.
 struct RubberBand {
     float x1 = 0.0f, v1 = 0.0f, x2 = 0.0f, v2 = 0.0f;
 };
 
-/// A point keeps its place while the mouse moves a few pixels only, so that a trembling hand changes its level alone. A
-/// quick shake from side to side sets it free, another one binds it again.
+/// While the mouse moves only a few pixels sideways, a point keeps its place, so that a trembling hand changes only its
+/// level. A quick shake from side to side frees it, another one holds it again.
 class ShakeDetector {
 public:
     void begin(double timeMs) noexcept;
-    /// `x` counts pixels. True when the shake has just been completed.
+    /// `x` is in pixels. True when the shake has just been completed.
     bool move(float x, double timeMs) noexcept;
     bool isSticky() const noexcept { return sticky; }
 
@@ -37,12 +37,12 @@ public:
     void hover(const CurvePointer& at, CurveHover& found) const override;
     int helpWhileDragging() const noexcept override { return dragging ? HelpZone::gridSnap : HelpZone::none; }
 
-    /// Starts to move what `hit` has found: a point, the end or a handle, and what is selected with it.
+    /// Starts moving what `hit` has found: a point, the end or a handle, and what is selected with it.
     void grab(const ShapeHit& hit, const CurvePointer& at);
     bool isDragging() const noexcept { return dragging; }
     const RubberBand* band() const noexcept { return bandVisible ? &rubberBand : nullptr; }
     bool isSticky() const noexcept { return shake.isSticky(); }
-    ShapePoint anchor() const noexcept;  // where the point under the mouse stands now
+    ShapePoint anchor() const noexcept;  // where the point under the mouse is now
 
 private:
     void selectInBand(const CurvePointer& to);
@@ -53,10 +53,10 @@ private:
     RubberBand rubberBand;
     std::vector<KELO_SHAPE_SEGMENT> selectedBefore;  // Shift adds to this selection
     bool dragging = false;                           // something follows the mouse
-    bool hasMoved = false;                           // beyond the trembling of a hand
+    bool hasMoved = false;                           // further than a trembling hand
     bool bandArmed = false, bandVisible = false;
-    bool hasInserted = false;  // the press has made the point that it holds
-    bool hasErased = false;    // the last click: a second one at the same place belongs to it
+    bool hasInserted = false;  // the press has created the point that it holds
+    bool hasErased = false;    // the last click: a second click at the same place belongs to it
     CurvePointer lastPress;
 };
 

@@ -46,7 +46,8 @@ void SHAPE_DRAW_Data::Insert_Step(const Step& step, KELO_SHAPE& target, fast_Bez
     bend(bent.decayCurveX, bent.decayCurveY, step.decayX, step.decayY);
     const KELO_SHAPE_Store form = bent.get_store_shape_from_tool();
 
-    // The sides between two places of the stamp, stretched to 0..1. What has no width is left to the joints.
+    // The sides between two places of the stamp, stretched to 0..1. Parts without width become jumps where the sides
+    // join.
     const auto sides = [&](float start, float end, float peak) {
         KELO_SHAPE part;
         for (KELO_SHAPE_SEGMENT_Store s : form.segments) {
@@ -62,7 +63,7 @@ void SHAPE_DRAW_Data::Insert_Step(const Step& step, KELO_SHAPE& target, fast_Bez
 
     const float peakAt = form.segments[0].x2, level = clamp01(step.level);
     if (alignPeak) from -= peakAt * width;
-    if (from < -samePlace) {  // the rise stands at the end of the cycle, the peak at its start
+    if (from < -samePlace) {  // the rise lies at the end of the cycle, the peak at its start
         target.replaceRange(sides(0.0f, peakAt, level), from + 1.0f, 1.0f, curves);
         if (peakAt < 1.0f) target.replaceRange(sides(peakAt, 1.0f, level), 0.0f, from + width, curves);
         return;

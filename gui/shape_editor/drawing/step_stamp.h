@@ -7,7 +7,7 @@
 namespace tovex {
 
 struct SHAPE_DRAW_Data {
-    bool alignPeak = false;                          // the peak stands at the column's start, and the rise before it
+    bool alignPeak = false;                          // the peak lies at the column's start, and the rise before it
     float attack = 0.0f, decay = 1.0f;               // lengths of rise and fall, as fractions of the column
     float attackCurveX = 0.5f, attackCurveY = 0.5f;  // their handles
     float decayCurveX = 0.5f, decayCurveY = 0.5f;
@@ -18,7 +18,7 @@ struct SHAPE_DRAW_Data {
     struct Step {
         int column = 0, columns = 16;
         float level = 1.0f;
-        float attackX = -1.0f, attackY = -1.0f;  // bend the handles away from where the stamp has them; below 0: don't
+        float attackX = -1.0f, attackY = -1.0f;  // offsets of the stamp's handles, counted from 0.5; below 0 = none
         float decayX = -1.0f, decayY = -1.0f;
         int repeats = 1;
         float levelStep = 0.0f;  // the peaks of the repeats climb by this

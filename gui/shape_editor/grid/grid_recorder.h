@@ -1,4 +1,4 @@
-// Notes down which curves the player chooses, as training data in plain text: numbered files of up to 500 entries.
+// Records which curves the player chooses, as training data in plain text: numbered files of up to 500 entries.
 #pragma once
 
 #include "engine/shapes/shapes.h"
@@ -10,8 +10,8 @@ namespace tovex {
 /// The entry for a choice at the shape's level: a count, the band of the tempo, the rate, and the three codes.
 juce::String trainingEntry(const KELO_SHAPE_Store& shape, int chosenCode, float tempo, int rateIndex);
 
-/// Appends the entry, or counts it where it stands already with a count. Problems with files are no concern of the
-/// player's: then nothing is recorded. [not the message thread: it reads all files]
+/// Appends the entry, or updates its count if it is already recorded with one. Problems with files don't concern the
+/// player: nothing is recorded then. [not the message thread: it reads all files]
 void recordTraining(const juce::File& folder, const juce::String& entry);
 
 }  // namespace tovex

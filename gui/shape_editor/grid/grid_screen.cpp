@@ -14,9 +14,9 @@
 namespace tovex {
 namespace {
 
-constexpr double previewMs = 78.0;  // between two previews, since each one is composed; they leave with a frame
+constexpr double previewMs = 78.0;  // between two previews, since each one has to be composed; frames send them
 constexpr float cardBegins = 1.5f * std::numbers::pi_v<float>, cardEnds = 8.0f;
-constexpr int hivesOfANotch = 1413;  // so that the wheel soon shows something else
+constexpr int hivesOfANotch = 1413;  // large, so that the wheel soon shows something else
 
 bool anyKey(const juce::ModifierKeys& keys) {
     return keys.isAnyModifierKeyDown();
@@ -102,7 +102,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::update_SG_Current(const SG* generator) {
     help_angle = cardBegins;
     if (change == begun || change == hiveUp || change == hiveDown) cell_heat = {};
     if (change == begun) activation_countdown = 2.0f;
-    if ((change == hiveUp || change == hiveDown) && mouse_inside) {  // other curves lie under the resting mouse
+    if ((change == hiveUp || change == hiveDown) && mouse_inside) {  // other curves are now under the resting mouse
         isClickHeard = false;
         hover();
     }
@@ -137,7 +137,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::resized() {
     buttons[done] = { width - doneSide - 0.017f * height, 0.05f * doneSide + 0.0884f * height, doneSide,
                       0.9f * doneSide };
 
-    honeycomb_to_screen = honeycomb::placeOn(width, height);  // whatever has changed: width or height
+    honeycomb_to_screen = honeycomb::placeOn(width, height);  // also after a change of the height alone
     picture_scale = 0.0f;
 }
 
@@ -184,7 +184,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::hover() {
     if (shape == nullptr) return;
     ticks.wake();
     hovered_button = buttonAt(mouse_place);
-    // On a button and outside the cells, what has been chosen sounds: it is what DONE keeps.
+    // On a button and outside the cells, the chosen curve sounds, which is the one that DONE keeps.
     const int level = levelOf(*shape), code = codeAt(*shape, level),
               cell = hovered_button == noButton ? cellAt(mouse_place) : -1;
     if (isClickHeard && cell == clicked_cell) return;
@@ -217,7 +217,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseDown(const juce::MouseEvent& event) {
     ticks.wake();
     const int button = buttonAt(event.position), cell = cellAt(event.position);
     if (button != noButton) return press(static_cast<Button>(button), event.mods, *shape);
-    // What the second half of a double-click finds here is a cell of the next level already.
+    // The second half of a double-click would already hit a cell of the next level.
     if (event.getNumberOfClicks() > 1 && levelOf(*shape) != clicked_level) return;
     clicked_level = levelOf(*shape);
     if (event.mods.isRightButtonDown() && levelOf(*shape) == grid::style) {
@@ -267,11 +267,11 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
     if (isOtherButton && !anyKey(keys) && (reached == grid::variation || reached == grid::morph)) return;
     clicked_cell = cell;
     isClickHeard = true;
-    preview.reset();  // the click says more
+    preview.reset();  // the click replaces it
     if (cell > 0) cell_heat[static_cast<std::size_t>(level)][static_cast<std::size_t>(cell)] = 1.0f;
     is_glowing = !anyKey(keys) && reached >= grid::variation;
     if (is_glowing) click_glow.value = 1.0f;
-    // Where the mouse has been on later levels says nothing about another code.
+    // The trace of the mouse on later levels means nothing for another code.
     const auto forgetTrace = [&] {
         for (int later = level + 1; later < 3 && codeAt(shape, level) != code; ++later)
             cell_heat[static_cast<std::size_t>(later)] = {};
@@ -288,7 +288,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
         forgetTrace();
         post(command::ChooseGridCode{ generator, level, code });
     } else {
-        // The cell that is heard is the one that stays. On the last level nothing is previewed.
+        // The cell that is playing is the one that stays. On the last level nothing is previewed.
         if (reached == grid::morph) post(command::ChooseGridCode{ generator, level, code });
         record(shape, reached == grid::morph ? code : codeAt(shape, level));
         post(command::StartGrid{ .generator = generator, .isOn = false, .heldKeys = heldKeys(keys) });
@@ -321,7 +321,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::record(const KELO_SHAPE_Store& shape, int co
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::storeSwitch(const char* fileName, bool on, const char* content) {
-    // What can't be stored holds for this window.
+    // If it can't be stored, it applies to this window only.
     context.files.run([file = Paths::get(Folder::gridEditor).getChildFile(fileName), on, text = juce::String(content)] {
         if (on ? !replaceFile(file, text) : !file.deleteFile()) return;
     });
@@ -391,7 +391,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::frame(float seconds) {
         moves = true;
         help_angle = std::min(help_angle + 0.37f * seconds, cardEnds);
     }
-    if (mouse_inside && hover_cell > 0) {  // the lines run while somebody looks for a curve
+    if (mouse_inside && hover_cell > 0) {  // the lines move while the player is looking for a curve
         moves = true;
         phase_slow += 1.7f * seconds;
         phase_fast += 3.7f * seconds;
@@ -403,7 +403,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::frame(float seconds) {
     }
     if (moves)
         repaint();
-    else if (!preview && !mouse_inside)  // keys change what the buttons say
+    else if (!preview && !mouse_inside)  // keys change the texts of the buttons
         ticks.sleep();
 }
 

@@ -1,6 +1,6 @@
-// Curves that are found by walking a honeycomb instead of drawing: 1075 cells a hive, on three levels. A cell under the
-// mouse is heard a moment later, a click keeps it. The engine composes the curves and says which level is reached; the
-// screen shows what it reads in the window's copy of the generator.
+// Finds curves in a honeycomb instead of drawing them: 1075 cells in each hive, on three levels. The cell under the
+// mouse is played a moment later, and a click keeps it. The engine composes the curves and determines which level is
+// reached; the screen shows what it reads in the window's copy of the generator.
 #pragma once
 
 #include "engine/shapes/grid_codes.h"
@@ -16,17 +16,17 @@ namespace tovex {
 class KELO_SG_EDITOR_WAVLOOM_SCREEN : public juce::Component, public POST_COMMAND {
 public:
     explicit KELO_SG_EDITOR_WAVLOOM_SCREEN(EditorContext& context);
-    /// Ends the work as its button would: what has been chosen stays.
+    /// Finishes like its button: what has been chosen stays.
     ~KELO_SG_EDITOR_WAVLOOM_SCREEN() override;
 
-    /// After every change of the window's copy, which must stand until the next call. Show the screen while the current
+    /// After every change of the window's copy, which must exist until the next call. Show the screen while the current
     /// shape of the copy is a grid shape (`isShownFor`).
     void update_SG_Current(const SG* generator);
     static bool isShownFor(const SG* generator);
     /// Where the lines from the cell lead, in pixels from the top: the curve's preview, then the rows of the slot
     /// panel.
     void setAnchors(const std::array<float, 4>& fromTop) { anchor_y = fromTop; }
-    /// Composes the current shape again from its codes, or from those that stood there before the work began.
+    /// Composes the current shape again from its codes, or from those that it had before the grid editor was opened.
     void WLM_Recall(bool fromRemembered);
 
     void setRecall(std::array<int, 3> codes, int level);  // the shape that RECALL brings back
@@ -43,7 +43,7 @@ public:
     void mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) override;
 
 private:
-    /// What the shape says of its last change.
+    /// The shape's last change, as stored in it.
     enum Transition {
         none,
         begun,
@@ -68,17 +68,17 @@ private:
     void press(Button button, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape);
     void pressCell(int cell, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape);
     void askForPreview(int level, int code, bool isCell);
-    void sendPreview();  // if it's its turn
+    void sendPreview();  // if enough time has passed since the last one
     void refuse();
     void record(const KELO_SHAPE_Store& shape, int code);
-    bool isCancelling() const;  // what the button at the top says
+    bool isCancelling() const;  // the button at the top then says so
     void storeSwitch(const char* fileName, bool on, const char* content);
     void frame(float seconds);
     bool stepFades(float seconds);
 
     // --- Drawing (grid_screen_drawing.cpp)
     struct Cell;   // on the screen
-    struct Scene;  // all that one frame shows
+    struct Scene;  // everything that one frame shows
     void preparePictures(float displayScale);
     void drawPicture(juce::Graphics& g, const juce::Image& picture, const juce::AffineTransform& place, float alpha);
     Cell placeOf(int cell) const;
@@ -111,7 +111,7 @@ private:
 
     // Under the mouse
     int hover_cell = 0, last_hover_cell = 0, clicked_cell = 0, clicked_level = 0;
-    bool isClickHeard = false;  // what has been chosen sounds until the mouse leaves the cell
+    bool isClickHeard = false;  // the chosen curve sounds until the mouse leaves the cell
     int hovered_button = noButton;
     bool mouse_inside = false;
     juce::Point<float> mouse_place;
@@ -121,7 +121,7 @@ private:
         int level, code;
         bool isCell;
     };
-    std::optional<Preview> preview;  // waits for its turn
+    std::optional<Preview> preview;  // waits to be sent
     double previewedMs = 0.0;        // when the last one was sent
     WheelNotches notches{ 0.15f };
 
@@ -142,7 +142,7 @@ private:
     bool last_was_back = false;
     float help_angle = 0.0f;  // of the help card: radians
     float phase_slow = 0.0f, phase_fast = 0.0f;
-    float step_countdown = 0.0f, blink_level = 0.0f;  // a shape flies to its tile, which flashes
+    float step_countdown = 0.0f, blink_level = 0.0f;  // while a shape flies to its tile, and the tile flashes
     float activation_countdown = 0.0f, refuse_flash = 0.0f;
     int rate_choice = 0;
     float rate_flash = 0.0f;

@@ -30,7 +30,7 @@ float cube(float x) {
     return x * x * x;
 }
 
-/// How far the honeycomb has grown when a zoom ends.
+/// How many times larger the honeycomb is when a zoom ends.
 constexpr float zoomed = 28.0f;
 /// Below this opacity it isn't worth filling a whole screen.
 constexpr float invisible = 0.02f;
@@ -44,7 +44,7 @@ struct KELO_SG_EDITOR_WAVLOOM_SCREEN::Cell {
 
 struct KELO_SG_EDITOR_WAVLOOM_SCREEN::Scene {
     const KELO_SHAPE_Store& shape;
-    int reached, level;  // the level, and the one whose code is chosen there
+    int reached, level;  // the level, and the one whose code is being chosen
     int shapeCount;
     float width, height;
     Cell hovered;
@@ -62,8 +62,8 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::preparePictures(float displayScale) {
     const int height = juce::roundToInt(static_cast<float>(getHeight()) * displayScale);
     if (width < 1 || height < 1) return;
 
-    // Ready-tinted pictures draw ten times faster than a mask. Thousands of edges would take a quarter of a second, in
-    // every frame of a window that is being resized: so each pixel is asked how far it is from the nearest wall.
+    // Ready-tinted pictures draw ten times faster than a mask. Thousands of edges would take a quarter of a second in
+    // every frame while the window is resized, so each pixel is calculated from its distance to the nearest wall.
     const AffineTransform place = honeycomb_to_screen.scaled(displayScale), toHoneycomb = place.inverted();
     const auto alphaOf = [pixels = place.mat00](float unitsInside, float strength) {
         return strength * juce::jlimit(0.0f, 1.0f, 0.5f + pixels * unitsInside);
@@ -102,7 +102,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawPicture(juce::Graphics& g, const juce::I
                                                 const AffineTransform& place, float alpha) {
     if (alpha <= 0.0f) return;
     const juce::Graphics::ScopedSaveState saved(g);
-    g.setImageResamplingQuality(juce::Graphics::lowResamplingQuality);  // only what moves fast needs any
+    g.setImageResamplingQuality(juce::Graphics::lowResamplingQuality);  // it is only scaled while it moves fast
     g.setOpacity(std::min(alpha, 1.0f));
     g.drawImageTransformed(picture, AffineTransform::scale(1.0f / picture_scale).followedBy(place));
 }
@@ -129,12 +129,12 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::paint(juce::Graphics& g) {
         case begun:
             break;
         case hiveUp:
-        case hiveDown: {  // one hive leaves while the next one comes in behind it
+        case hiveDown: {  // one hive slides out while the next one follows it in
             const float sign = transition_kind == hiveUp ? -1.0f : 1.0f, distance = 1.27f * scene.height;
             const float way = sign * std::sqrt(transition_progress) * distance;
             const auto toPixel = [this](float y) { return std::round(y * picture_scale) / picture_scale; };
             for (const float y :
-                 { toPixel(way), toPixel(way - sign * distance) })  // between pixels it takes far longer
+                 { toPixel(way), toPixel(way - sign * distance) })  // drawing between pixels takes far longer
                 drawPicture(g, level_pictures[static_cast<std::size_t>(scene.level)],
                             AffineTransform::translation(0.0f, y), 1.0f);
             break;
@@ -227,7 +227,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawLines(juce::Graphics& g, const Scene& sc
         g.setColour(Colours::black);
         g.strokePath(dashes, juce::PathStrokeType(0.23f * dash));
     };
-    // Codes run from the panel to the cell, and the curve runs back.
+    // The codes move from the panel to the cell, and the curve moves back.
     for (int level = 0; level <= scene.level; ++level)
         line(anchor_y[static_cast<std::size_t>(level + 1)], 0.73f * dash, 2.0f * phase_slow,
              WLM_get_level_colour(level, level == scene.level ? 1.0f : 0.55f));
@@ -279,7 +279,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawMarker(juce::Graphics& g, const Scene& s
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawCellsNear(juce::Graphics& g, const AffineTransform& place,
                                                   juce::Colour colour) {
     if (colour.getFloatAlpha() < invisible) return;
-    // Blown up, only few cells remain in sight, and their edges are sharp.
+    // When enlarged, only a few cells are visible, and their edges are sharp.
     const AffineTransform toScreen = honeycomb_to_screen.followedBy(place);
     const float radius = honeycomb::cellRadius * toScreen.mat00;
     const Box inSight = getLocalBounds().toFloat().expanded(radius);
@@ -294,7 +294,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawCellsNear(juce::Graphics& g, const Affin
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawZoom(juce::Graphics& g, const Scene& scene) {
-    // On the way in, the new level grows out of the clicked cell while the old one is blown up; on the way out both run
+    // On the way in, the new level grows out of the clicked cell while the old one is enlarged; on the way out both run
     // backwards.
     const bool goesIn = transition_kind == styleChosen || transition_kind == variationChosen;
     const float t = goesIn ? std::sqrt(transition_progress) : 1.0f - transition_progress;
@@ -312,7 +312,9 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawZoom(juce::Graphics& g, const Scene& sce
     const AffineTransform place = zoom(t);
     drawPicture(g, level_pictures[static_cast<std::size_t>(inner)], zoom(1.0f).inverted().followedBy(place),
                 innerAlpha);
-    constexpr float mostGrowth = 3.5f;  // for two frames nobody sees pixels, and there are too many cells to draw each
+    // Up to this scale the picture is good enough: nobody sees its pixels in two frames, and there would be too many
+    // cells to draw one by one.
+    constexpr float mostGrowth = 3.5f;
     if (place.mat00 < mostGrowth)
         drawPicture(g, level_pictures[static_cast<std::size_t>(outer)], place, cube(1.0f - t));
     else
@@ -329,7 +331,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawZoom(juce::Graphics& g, const Scene& sce
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawRandomLevel(juce::Graphics& g, const Scene& scene) {
-    // The screen goes dark while a ring closes in on the cell.
+    // The screen darkens while a ring closes in on the cell.
     const float closed = transition_kind == morphChosen      ? std::sqrt(transition_progress)
                          : transition_kind == backFromRandom ? std::sqrt(1.0f - transition_progress)
                                                              : 1.0f;

@@ -113,7 +113,7 @@ void KELO_SG_EDITOR_WAVLOOM::mouseDown(const juce::MouseEvent& press) {
 void KELO_SG_EDITOR_WAVLOOM::askForHive(int level) {
     const SG_ID generator = current_sg->settings;
     const auto typed = [this, generator, level](const juce::String& text) {
-        // The curve may have changed while the question stood.
+        // The curve may have changed while the question was open.
         const KELO_SHAPE_Store* const shape = gridShape();
         if (shape == nullptr || !(SG_ID(current_sg->settings) == generator) || levelOf(*shape) != level) return;
         const auto wanted = std::min<juce::int64>(std::abs(text.getLargeIntValue()), grid::hiveCount - 1);
@@ -158,7 +158,7 @@ void KELO_SG_EDITOR_WAVLOOM::paint(juce::Graphics& g) {
     const int active = grid::codeIndex(levelOf(*shape));
     for (int level = 0; level <= active; ++level) drawRow(g, level, *shape);
     drawHint(g, *shape);
-    // Going back from an earlier row throws the last one away.
+    // Going back from an earlier row discards the last one.
     for (int level = 0; level < active; ++level) {
         const float hover = rows[static_cast<std::size_t>(level)].hover[backButton].value;
         g.setColour(juce::Colours::black.withAlpha(0.7f * hover));
@@ -229,7 +229,7 @@ void KELO_SG_EDITOR_WAVLOOM::drawRow(juce::Graphics& g, int level, const KELO_SH
                               juce::Rectangle<float>(size, size).withCentre({ 0.2044f * width, area.getCentreY() })));
     }
     drawButtons(g, level, shapeLevel);
-    if ((flash_kind == 2 && level == 1) || (flash_kind == 3 && level == 2)) {  // the new row comes out of the dark
+    if ((flash_kind == 2 && level == 1) || (flash_kind == 3 && level == 2)) {  // the new row fades in
         g.setColour(juce::Colours::black.withAlpha(1.0f - flash_level));
         g.fillRect(area);
     }
@@ -264,7 +264,7 @@ void KELO_SG_EDITOR_WAVLOOM::drawButtons(juce::Graphics& g, int level, int shape
 
 void KELO_SG_EDITOR_WAVLOOM::drawHint(juce::Graphics& g, const KELO_SHAPE_Store& shape) {
     const int active = grid::codeIndex(levelOf(shape)), style = grid::styleOf(shape.eS[grid::firstCode]);
-    const bool hasRhythm = style != 1 && style != 3;  // stairs and simple curves don't get busier
+    const bool hasRhythm = style != 1 && style != 3;  // stairs and simple curves have no busier versions
     const char* const hint = active == grid::style                    ? "RIGHT-CLICK\n\nTO\n\nADJUST RATE"
                              : active == grid::variation && hasRhythm ? "RELAXED on TOP\n-\nBUSY on BOTTOM"
                                                                       : nullptr;

@@ -14,7 +14,7 @@ class KELO_SG_EDITOR_WAVLOOM : public juce::Component, public POST_COMMAND {
 public:
     explicit KELO_SG_EDITOR_WAVLOOM(EditorContext& context);
 
-    /// After every change of the window's copy, which must stand until the next call. The panel is shown while the
+    /// After every change of the window's copy, which must exist until the next call. The panel is shown while the
     /// current shape is a grid shape.
     void WLM_Update_from_SG_Current(const SG* generator);
 
@@ -46,7 +46,7 @@ private:
     const SG* current_sg = nullptr;
     std::array<Row, 3> rows;
     int shown_shape = -1;
-    int flash_kind = 0, last_flash_kind = 0;  // changes of level, as the shape names them
+    int flash_kind = 0, last_flash_kind = 0;  // changes of level, as stored in the shape
     float flash_level = 0.0f;
     Fade shift{ .rise = 3.0f, .fall = 3.7f };
     FrameTicks ticks;

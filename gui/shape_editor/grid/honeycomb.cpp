@@ -5,7 +5,7 @@ namespace {
 
 constexpr float cellWidth = 8.660254f, rowHeight = 7.5f;
 
-/// The last four rows are one style.
+/// The last four rows belong to one style.
 constexpr int firstRowOf(int style) {
     return style * 3;
 }
@@ -17,7 +17,7 @@ void addHexagon(juce::Path& path, juce::Point<float> centre, float radius) {
     path.addPolygon(centre, 6, radius);
 }
 
-/// In the row above the point or the one below it, and there in the nearest column.
+/// Searches the rows above and below the point, each in its nearest column.
 template <typename Distance>
 std::pair<int, float> nearest(juce::Point<float> point, Distance distance) {
     const int above = std::clamp(static_cast<int>((point.y - cellRadius) / rowHeight), 0, grid::rowCount - 2);
@@ -45,7 +45,7 @@ int cellAt(juce::Point<float> point) {
 }
 
 NearestCell nearestCell(juce::Point<float> point) {
-    // Walls stand at right angles to three directions.
+    // Walls are at right angles to three directions.
     const auto [cell, away] = nearest(point, [](juce::Point<float> way) {
         const float across = std::abs(way.x), down = std::abs(way.y);
         return std::max(across, 0.5f * across + 0.8660254f * down);
@@ -66,7 +66,7 @@ juce::AffineTransform placeOn(float width, float height) {
 }
 
 juce::Path allBut(int style) {
-    // The edge follows the hexagons of the row beside the style. They lie over a field that begins at their middle.
+    // The edge follows the hexagons of the row beside the style. These cover a field that begins at their middle.
     juce::Path path;
     const auto shade = [&path](int row, float shift, float fieldTop, float fieldBottom) {
         const float middle = centreOf(row * grid::columnCount).y;

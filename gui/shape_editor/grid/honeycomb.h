@@ -11,7 +11,7 @@ namespace tovex::honeycomb {
 inline constexpr float cellRadius = 5.0f;
 inline constexpr float headerHeight = 18.0f;  // pixels of the screen: room for a line of text in the smallest window
 
-/// A number that is no cell counts as the first one.
+/// A number without a cell counts as the first one.
 juce::Point<float> centreOf(int cell);
 /// The cell under a point, or -1.
 int cellAt(juce::Point<float> point);
@@ -24,10 +24,10 @@ NearestCell nearestCell(juce::Point<float> point);
 
 /// Around the walls of all cells.
 juce::Rectangle<float> bounds();
-/// To the middle of a screen of this size, between its margins.
+/// Places the honeycomb in the middle of a screen of this size, between its margins.
 juce::AffineTransform placeOn(float width, float height);
 
-/// All cells but those of one style, up to the edges of the screen.
+/// All cells except those of one style, up to the edges of the screen.
 juce::Path allBut(int style);
 
 }  // namespace tovex::honeycomb
