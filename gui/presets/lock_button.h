@@ -1,13 +1,13 @@
-// What a press on LOCK leads to. Mode 0 is off, 1 to 3 are the levels, and 4 the user's own choice of controls; level 1
-// also opens the row in which a new morph is made.
+// What a press on LOCK does. Mode 0 is off, 1 to 3 are the levels, and 4 the user's own choice of controls; level 1
+// also opens the row in which a new morph is created.
 #pragma once
 
 namespace tovex {
 
 struct LockButton {
     int mode = 0;
-    bool hasLoaded = false;    // a preset has come since: the next press ends the lock
-    bool hasCaptured = false;  // the row holds shapes that a press might throw away
+    bool hasLoaded = false;    // a preset has been loaded since: the next press ends the lock
+    bool hasCaptured = false;  // the row holds shapes that a press might discard
 
     enum class Press { done, asksToApply };
     /// Changes nothing when it has to ask first.

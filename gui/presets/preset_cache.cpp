@@ -15,9 +15,8 @@ namespace fs = std::filesystem;
 
 constexpr const char* extension = ".txt";
 
-/// Reads the file of the list: an array of objects whose values are texts. What looks otherwise isn't ours, and the
-/// list is made anew. JUCE's own parser takes four times as long, and calls itself for every level that a damaged file
-/// opens.
+/// Reads the file of the list: an array of objects whose values are texts. Anything else isn't ours, and the list is
+/// built again. JUCE's own parser takes four times as long, and recurses for every level that a damaged file opens.
 class ListReader {
 public:
     explicit ListReader(std::string_view json) noexcept : rest(json) {}
@@ -90,7 +89,7 @@ private:
         return true;
     }
 
-    /// Four hexadecimal digits; 0 without them.
+    /// Four hexadecimal digits; 0 if they are missing.
     std::uint32_t readUnit() noexcept {
         constexpr std::size_t digits = 4;
         std::uint32_t unit = 0;
@@ -129,9 +128,9 @@ PresetCacheManager::PresetCacheManager()
     : cacheFile(Paths::get(Folder::preferences).getChildFile("presets_cache.json")),
       presetsRoot(Paths::get(Folder::presets)) {}
 
-/// By the names of the files, which are what the player sees. The stored one can be older.
+/// By the names of the files, which are what the player sees. The stored name can be older.
 void PresetCacheManager::sortPresetsByName() {
-    // Names are folded once each, not in every comparison.
+    // Each name is folded once, not in every comparison.
     std::vector<std::pair<juce::String, PresetInfo>> folded;
     folded.reserve(presets.size());
     for (PresetInfo& preset : presets) {
@@ -177,11 +176,11 @@ bool PresetCacheManager::isOutdated() const {
 }
 
 void PresetCacheManager::rebuildCacheFromDisk() {
-    // What changes while we read must count as newer than the file. Clocks of disks are coarse, up to two seconds.
+    // What changes while we read must count as newer than the file. Times on disks are coarse, up to two seconds.
     const auto asOf = fs::file_time_type::clock::now() - std::chrono::seconds(2);
     presets.clear();
     const auto files = listFiles(presetsRoot, extension);
-    // One INIT is enough, and it is the user's own that counts.
+    // One INIT is enough, and the user's own takes precedence.
     const auto isBetterInit = [&](const juce::File& a, const juce::File& b) {
         const auto rank = [&](const juce::File& file) {
             return isInit(file) ? file.getParentDirectory() == presetsRoot ? 2 : 1 : 0;

@@ -1,5 +1,5 @@
-// The list of all presets. It is kept in a file, since reading the end of every preset takes its time on a slow disk.
-// All instances share that file; each reads it again when its window or its menu opens.
+// The list of all presets. It is kept in a file, since reading the end of every preset is slow on some disks. All
+// instances share that file; each reads it again when its window or its menu opens.
 #pragma once
 
 #include "engine/chain/preset_trailer.h"
@@ -14,14 +14,14 @@ class PresetCacheManager {
 public:
     PresetCacheManager();
 
-    /// Replaces the list by the file's. False, and nothing changes, when the file can't be read or names anything but
-    /// presets in the preset folder, as after a move to another home.
+    /// Replaces the list with the file's. Returns false and changes nothing when the file can't be read, or names
+    /// anything except presets in the preset folder, as after a move to another home folder.
     bool loadCache();
-    /// Whether a folder of presets has changed since the file was made. [file worker]
+    /// Whether a folder of presets has changed since the file was written. [file worker]
     bool isOutdated() const;
-    /// Looks at every preset and writes the file. [file worker]
+    /// Reads every preset and writes the file. [file worker]
     void rebuildCacheFromDisk();
-    /// The list as it is on the disk now, by the shortest way. [file worker]
+    /// Updates the list from the disk, in the fastest way. [file worker]
     void refresh();
 
     const juce::File cacheFile, presetsRoot;

@@ -29,7 +29,7 @@ std::optional<Content> contentOf(const juce::File& file) {
     return Content{ std::string(static_cast<const char*>(data.getData()), data.getSize()), stamp };
 }
 
-/// `taken`: another window has put something else there meanwhile, and it stays.
+/// `taken`: another window has saved something else there meanwhile, which stays.
 Renamed replaceUnchanged(const juce::File& file, const std::string& text, const FileStamp& known) {
     PreparedFile prepared(file, text.data(), text.size());
     if (!prepared.isWritten()) return Renamed::failed;
@@ -51,14 +51,15 @@ std::string renamed(const std::string& text, const juce::String& name, std::opti
     return trailer->writeInto(text);
 }
 
-/// In an archive a preset has its group alone. At home it also stays the user's own, so that no import replaces it.
+/// In an archive a preset has only its group. In the preset folder it also stays marked as the user's own, so that no
+/// import replaces it.
 PresetMarks marksInPack(const std::string& text, bool isAtHome) {
     const auto trailer = PresetTrailer::find(text);
     const PresetMarks marks = trailer ? trailer->marks.value_or(PresetMarks{}) : PresetMarks{};
     return { marks.group, isAtHome && marks.isUsers, false };
 }
 
-/// What sounds: everything in front of name and marks.
+/// The part that determines the sound: everything before name and marks.
 std::string_view soundOf(const std::string& text) {
     const auto trailer = PresetTrailer::find(text);
     return std::string_view(text).substr(0, trailer ? trailer->begin : text.size());
@@ -85,7 +86,7 @@ juce::File freeFile(const juce::File& wanted, const std::set<juce::File>& promis
     return file;
 }
 
-/// The stored name follows the file's. It only sorts, so a full disk does no harm here.
+/// Updates the stored name to the file's. It is only used for sorting, so a full disk does no harm here.
 void storeName(const juce::File& file) {
     const auto content = contentOf(file);
     const std::string text = content ? renamed(content->text, presetNameOf(file)) : std::string();
@@ -120,7 +121,7 @@ FileJob markPreset(const juce::File& file, bool isFavourite) {
         if (!trailer->marks) trailer->marks = PresetMarks{};
         trailer->marks->isFavourite = isFavourite;
         const Renamed result = replaceUnchanged(file, trailer->writeInto(content->text), content->stamp);
-        if (result != Renamed::taken) return asJob(result);  // else saved meanwhile: the new sound gets the star
+        if (result != Renamed::taken) return asJob(result);  // saved meanwhile: the new sound gets the star
     }
     return FileJob::failed;
 }
@@ -179,7 +180,7 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
         return true;
     };
     for (const auto& file : listFiles(folder, ".txt"))
-        add(file, file);  // readmes and the like stay as they are, and out
+        add(file, file);  // readmes and the like are left out, and stay where they are
     for (const auto& name : names) {
         const auto file = presetFile(name);
         if (promised.contains(file)) continue;
@@ -219,7 +220,7 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
     const auto folder = fileIn(Paths::get(Folder::presets), packFolderOf(file));
     const bool isNew = !folder.exists();
     const auto fail = [&](int code) {
-        if (isNew) folder.deleteFile();  // only an empty folder goes
+        if (isNew) folder.deleteFile();  // deletes only an empty folder
         return PackImport{ .errorCode = code };
     };
     ArchiveReader archive(file, {});
@@ -230,8 +231,8 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
     struct Arrival {
         juce::File target;
         PreparedFile content;
-        FileStamp old;  // what stands there now
-        bool movesOld;  // the user's own preset of this name stays beside it
+        FileStamp old;  // what is there now
+        bool movesOld;  // the user's own preset of this name is kept beside it
     };
     std::vector<Arrival> arrivals;
     std::set<juce::File> promised;
@@ -265,7 +266,7 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
     }
     std::vector<juce::File> movedAside;
     for (Arrival& arrival : arrivals) {
-        // What another window has saved here meanwhile stays too.
+        // What another window has saved here meanwhile is kept too.
         const PresetFolderLock lock;
         const bool isKept = arrival.movesOld || stampOf(arrival.target) != arrival.old;
         if (isKept && arrival.target.existsAsFile()) {
@@ -273,7 +274,7 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
             if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
         }
         if (arrival.content.putInPlace(!isKept) == Renamed::done) continue;
-        --done.added;  // rather without the new one
+        --done.added;  // the existing file stays, without the new one
         done.damaged.add(arrival.target.getFileNameWithoutExtension());
     }
     for (const auto& old : movedAside) storeName(old);

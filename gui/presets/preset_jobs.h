@@ -1,5 +1,5 @@
-// What the browser does to preset files. Every function may take its time and belongs to the file worker. Whatever
-// fails, each preset stays whole: in its place, in its new place, or in the trash.
+// What the browser does to preset files. Every function may be slow, and runs on the file worker. Whatever fails, each
+// preset stays intact: in its old place, in its new place, or in the trash.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -12,7 +12,7 @@ namespace tovex {
 
 enum class FileJob {
     done,
-    missing,  // the preset has gone
+    missing,  // the preset doesn't exist any more
     refused,  // it is damaged, or of another kind
     taken,    // another one has this name: ask before it is replaced
     failed,   // no room or no permission
@@ -20,10 +20,10 @@ enum class FileJob {
 
 /// "Stage/Haze" in the preset folder.
 juce::File presetFile(const juce::String& name);
-/// The name itself, or the first "Haze 2" that is free.
+/// The name itself, or the first "Haze 2" that isn't taken.
 juce::String freePresetName(const juce::String& name);
 
-/// The folders in the preset folder, also those that the player has made by hand.
+/// The folders in the preset folder, including those that the player has created outside the plug-in.
 juce::StringArray findPackNames();
 
 FileJob markPreset(const juce::File& file, bool isFavourite);
@@ -32,25 +32,25 @@ FileJob movePreset(const juce::File& from, const juce::File& to, bool mayReplace
 FileJob deletePreset(const juce::File& file);
 FileJob copyPreset(const juce::File& from, const juce::File& to, bool mayReplace);
 
-/// Names that the user typed, and names out of archives: empty when nothing usable is left.
+/// For names that the user typed, and names from archives. Empty when nothing usable is left.
 juce::String packFolderOf(const juce::File& archive);
 
 struct PackExport {
     FileJob result = FileJob::done;
-    juce::StringArray leftOut;                                 // damaged or gone
-    std::vector<std::pair<juce::String, juce::String>> moved;  // from where to where: "Haze", "Stage/Haze"
+    juce::StringArray leftOut;                                 // damaged or deleted
+    std::vector<std::pair<juce::String, juce::String>> moved;  // old and new name: "Haze", "Stage/Haze"
 };
 /// Writes the archive with these presets and those that the pack's folder holds, then moves them there. They are no
 /// longer favourites.
 PackExport exportPack(const juce::String& pack, const juce::StringArray& names, const juce::File& archive);
 
 struct PackImport {
-    int errorCode = 0;  // as the box says it: 2 no folder, 3 no archive, 5 not written
+    int errorCode = 0;  // shown in the box: 2 no folder, 3 no archive, 5 not written
     int added = 0;
     juce::StringArray damaged{};
 };
-/// All presets of the archive or none. What sounds the same stays as it is; a preset that the user has saved makes room
-/// under a new name.
+/// Imports all presets of the archive or none. A preset that sounds the same stays as it is; one of the user's own that
+/// is in the way gets a new name.
 PackImport importPack(const juce::File& archive, const std::function<bool()>& isCancelled);
 
 }  // namespace tovex

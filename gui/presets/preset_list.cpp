@@ -22,7 +22,7 @@ std::unique_ptr<juce::Drawable> packIcon() {
     auto icon = std::make_unique<juce::DrawablePath>();
     icon->setPath(box);
     icon->setFill(juce::FillType(juce::Colours::transparentBlack));
-    icon->setStrokeFill(juce::Colour(0xffc0c0c0));  // seen on the highlight, too
+    icon->setStrokeFill(juce::Colour(0xffc0c0c0));  // visible on the highlight, too
     icon->setStrokeType(juce::PathStrokeType(2.0f));
     return icon;
 }

@@ -17,15 +17,15 @@ PresetItems presetItems(const PresetList& presets, const juce::File& presetsRoot
 /// The entry of exactly this preset, "Stage/Haze", or -1.
 int itemOf(const juce::StringArray& items, const juce::String& name);
 
-/// The section of a selection by what it shows, since packs move when others come and go.
+/// The section of a selection by its content, since packs move when others are added or removed.
 struct PresetSection {
     int filter = 0;
     juce::String pack{};  // empty = no pack
 };
 PresetSection sectionOf(const PresetPacks& packs, PresetPlace place);
 
-/// Where a preset stands in a list that was made anew: in the section that the user browses, if it belongs there. One
-/// that is gone leaves the selection empty, and the next step goes on from where it stood.
+/// Where a preset is in a new list: in the section that the user browses, if it belongs there. If it no longer exists,
+/// the selection is empty, and the next step continues from its old place.
 PresetPlace findPlace(const PresetItems& list, const juce::String& name, const PresetSection& section, PresetPlace old);
 
 struct PresetMenu {
@@ -41,7 +41,7 @@ struct PresetMenu {
     bool hasMidiMap = false;   // "midiauto.txt" exists
     bool hasModifier = false;  // a key was held: shows what is rarely needed
 
-    /// Presets carry the code of PresetPlace, and one.
+    /// Presets have the code of PresetPlace plus one.
     CustomPopupMenu build(const juce::StringArray& items, const PresetPacks& packs, PresetPlace selection) const;
 };
 

@@ -26,7 +26,7 @@ juce::Path iconPath(const char* strokes) {
     return juce::Drawable::parseSVGPath(strokes);
 }
 
-/// One line that melts from still through a wave to steps, 190 wide and 52 high.
+/// A line that melts from still through a wave into steps, 190 wide and 52 high.
 juce::Path makeMark() {
     juce::Path mark;
     mark.startNewSubPath(0.0f, 26.0f);
@@ -84,7 +84,7 @@ void KELO_GUI_PRESET::paint(juce::Graphics& g) {
                      juce::Justification::centredRight, 2, 0.8f);
     paintStar(g);
 
-    // The buttons stand on black, which grows to the left while the row of a new morph appears.
+    // The buttons lie on black, which grows to the left while the row of a new morph appears.
     const auto lock = placeOf(Area::lock), learn = placeOf(Area::learn);
     const float row = morphRow.value, start = lock.getX() * (1.0f - row) +
                                               (static_cast<float>(presetSelector.getRight()) + 0.05f * height) * row;
@@ -242,7 +242,7 @@ void KELO_GUI_PRESET::paintMorphRow(juce::Graphics& g) const {
         g.setColour(juce::Colour(0xff555555).withAlpha(0.7f * row));
         g.drawRoundedRectangle(place, 0.2f * place.getHeight(), 1.0f);
         if (thumbnailLoaded[i] || !std::exchange(isNext, false)) continue;
-        // The next shape will land here.
+        // The next shape will be added here.
         const float pulse = std::clamp((std::sin(pi * addPulse) + 1.249f) * 0.5f, 0.0f, 1.0f) * hover(Area::addMorph);
         g.setColour(juce::Colours::orange.withAlpha(pulse));
         g.fillEllipse(Place(0.3f * place.getHeight(), 0.3f * place.getHeight()).withCentre(place.getCentre()));

@@ -5,7 +5,7 @@
 
 namespace tovex {
 
-/// Where a name is typed. Leaving it in any way but Return changes nothing.
+/// The field for a new name. Leaving it in any way except Return changes nothing.
 class PresetSelector::mylabel : public juce::Label {
 public:
     explicit mylabel(PresetSelector& owner) : Label("saveasfile"), selector(owner) {
@@ -181,7 +181,7 @@ void PresetSelector::paint(juce::Graphics& g) {
     g.setColour(juce::Colour(isCalledByMidi ? 0xffffc355 : 0xffcccccc));
     const int arrows = std::max(getWidth() / 5, nextArrow.getRight());
     const auto room = getLocalBounds().withTrimmedLeft(arrows).withTrimmedRight(getHeight() / 5);
-    constexpr float smallest = 0.72f;  // longer names end in dots rather than in letters that nobody can read
+    constexpr float smallest = 0.72f;  // longer names end in dots rather than become illegible
     const juce::Font font = editorFont(FontRole::menu, 0.6f * height);
     const float fitting = static_cast<float>(room.getWidth()) / std::max(1.0f, widthOf(text, font));
     g.setFont(font.withHeight(font.getHeight() * std::clamp(fitting, smallest, 1.0f)));

@@ -1,5 +1,5 @@
-// The name of the preset that plays: arrows and die step on, a click opens the menu, and a new name is typed in its
-// place.
+// The name of the preset that plays: arrows and die choose another, a click opens the menu, and a new name is typed
+// over it.
 #pragma once
 
 #include "gui/presets/preset_steps.h"

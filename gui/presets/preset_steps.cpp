@@ -14,7 +14,7 @@ const PRESET_PACK* packOf(const PresetPacks& packs, int section) {
     return index < packs.size() ? packs[index].get() : nullptr;
 }
 
-/// The same preset where the list has it, else the selection stays.
+/// The same preset if the list has it, otherwise the selection stays.
 PresetPlace placeInPack(const juce::StringArray& items, const PRESET_PACK& pack, PresetPlace from, int place) {
     const int found = findPreset(items, presetPath(pack.presets[place]));
     return { found >= 0 ? found : from.selected, from.section() * PresetPlace::sectionSize + place };
@@ -62,7 +62,7 @@ std::optional<PresetPlace> steppedPreset(const juce::StringArray& items, const P
     const int section = from.section(), direction = forwards ? 1 : -1;
     const int count = std::min(items.size(), PresetPlace::sectionSize);
     if (count == 0) return {};
-    // Where a preset has gone, the next one has taken its place already.
+    // Where a preset was deleted, the next one has already taken its place.
     const bool isGap = from.selected < 0 && from.code >= 0;
     const int here = from.place() - (isGap && forwards ? 1 : 0);
     if (section == 0) {

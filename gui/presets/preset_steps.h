@@ -1,4 +1,4 @@
-// Which preset comes next: a step or a throw of the die stays within the section that the user browses.
+// Which preset is next: a step or a throw of the die stays within the section that the user browses.
 #pragma once
 
 #include <juce_core/juce_core.h>
@@ -22,11 +22,11 @@ juce::String presetName(const juce::String& item);
 /// The same with its folder: "Stage/Haze".
 juce::String presetPath(const juce::String& item);
 
-/// Filters: 0 all, 1 the user's own, 2 favourites, 3..10 a category. The tag of a preset tells, three characters in
+/// Filters: 0 all, 1 the user's own, 2 favourites, 3..10 a category. They depend on a preset's tag, three characters in
 /// brackets at the end of its name.
 bool passesFilter(const juce::String& item, int filter);
 
-/// Where the selection stands. The code names the section and the place in it: section * 10000 + place. Section 0 is
+/// The place of the selection. The code contains the section and the place in it: section * 10000 + place. Section 0 is
 /// the whole list, 1 to 10 are filters, and 11 is the first pack.
 struct PresetPlace {
     static constexpr int sectionSize = 10000, firstPack = 11;
@@ -37,14 +37,15 @@ struct PresetPlace {
     bool operator==(const PresetPlace&) const = default;
 };
 
-/// The first entry of this name: the same path, else the same bare name, else one that contains it. -1 = none.
+/// The first entry of this name: the same path, otherwise the same bare name, otherwise one that contains it. -1 =
+/// none.
 int findPreset(const juce::StringArray& items, const juce::String& name);
 
-/// Nothing when there is no further preset in this direction.
+/// Empty when there is no further preset in this direction.
 std::optional<PresetPlace> steppedPreset(const juce::StringArray& items, const PresetPacks& packs, PresetPlace from,
                                          bool forwards);
 
-/// A fixed walk through random numbers, so that the way back finds what was heard before.
+/// A fixed walk through random numbers, so that stepping back finds the presets that were played before.
 class RandomWalk {
 public:
     explicit RandomWalk(juce::int64 seed);

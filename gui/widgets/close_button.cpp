@@ -14,7 +14,7 @@ void KELO_SG_EDITOR_CLOSE::paint(juce::Graphics& g) {
         g.drawLine({ body.getTopLeft(), body.getBottomRight() }, thickness);
         g.drawLine({ body.getBottomLeft(), body.getTopRight() }, thickness);
     };
-    cross(juce::Colours::black.withAlpha(0.6f), 3.0f * line);  // it may stand on a white curve
+    cross(juce::Colours::black.withAlpha(0.6f), 3.0f * line);  // it may lie on a white curve
     cross(hovered ? juce::Colours::white : juce::Colours::grey, line);
 }
 
@@ -28,7 +28,7 @@ void KELO_SG_EDITOR_CLOSE::mouseExit(const juce::MouseEvent&) {
     repaint();
 }
 
-/// A double click closes one thing, not also the next one that has moved up to its place.
+/// A double-click closes only one thing, not also the next one that has moved into its place.
 void KELO_SG_EDITOR_CLOSE::mouseDown(const juce::MouseEvent& press) {
     if (press.getNumberOfClicks() <= 1) tellParent(*this, EditorCommand::close);
 }

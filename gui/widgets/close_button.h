@@ -5,7 +5,7 @@
 
 namespace tovex {
 
-/// Tells its parent EditorCommand::close when it is clicked, and closeHover when the pointer enters it.
+/// Sends its parent EditorCommand::close when it is clicked, and closeHover when the pointer enters it.
 class KELO_SG_EDITOR_CLOSE : public juce::Component {
 public:
     void paint(juce::Graphics& g) override;

@@ -44,7 +44,7 @@ void CurvePicture::paint(juce::Graphics& g, const KELO_SHAPE_Store& shape, juce:
                          juce::Rectangle<float> bounds, const Look& look) {
     if (area.isEmpty()) return;
     const float scale = g.getInternalContext().getPhysicalPixelScaleFactor();
-    const float columnsOfPixel = std::max(2.0f, scale);  // with fewer of them jumps lean
+    const float columnsOfPixel = std::max(2.0f, scale);  // with fewer, jumps would slant
     const int wanted = juce::jlimit(1, maxColumns, juce::roundToInt(area.getWidth() * columnsOfPixel));
     if (wanted != columns()) read(shape, wanted);
 
@@ -57,7 +57,7 @@ void CurvePicture::paint(juce::Graphics& g, const KELO_SHAPE_Store& shape, juce:
     juce::Path line;
     line.preallocateSpace(static_cast<int>(heights.size()) * 3 + 16);
     line.startNewSubPath(at(0));
-    // What the renderer costs grows with the number of corners, so a straight run has none.
+    // The renderer's cost grows with the number of corners, so a straight run has none.
     float bend = 0.0f, run = 0.0f;
     for (std::size_t i = 1; i < last; ++i) {
         constexpr float visible = 0.4f;  // moves the line by an eighth of it, in pixels

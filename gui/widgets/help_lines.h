@@ -34,8 +34,8 @@ protected:
 /// any order, and the old one's last word could hide the new one's line.
 void showHelpLine(juce::Component& widget, HelpLine line);
 
-/// A help text with the keys that arrive on this system: many Linux desktops move the window with Alt and the mouse,
-/// and leave Ctrl and Alt, which do the same.
+/// A help text with the keys that work on this system. Many Linux desktops use Alt and the mouse to move windows, but
+/// leave Ctrl and Alt together, which do the same here.
 juce::String withKeysOfSystem(const juce::String& help);
 
 }  // namespace tovex

@@ -11,11 +11,11 @@ class KELO_HELP : public juce::Component {
 public:
     KELO_HELP();
 
-    /// -1 hides the text. The same number shows its text once, and again after a pause.
+    /// -1 hides the text. The same number shows its text only once, and again after a pause.
     void set_Current_Help(const juce::String& newText, int index);
 
     bool enabled = false;    // the user has switched help on
-    bool plainMode = false;  // shows texts in any case, as they are; a click hides them and brings them back
+    bool plainMode = false;  // always shows texts, unchanged; a click hides them or shows them again
 
     const juce::String& shownText() const noexcept { return text; }
 
@@ -28,7 +28,7 @@ private:
     juce::String text, previousText;
     int currentIndex = -1, requestedIndex = -1;
     bool hasText = false, isWanted = true;
-    Fade badge{ .rise = 0.65f };                 // the "?" that greets whoever opens the panel
+    Fade badge{ .rise = 0.65f };                 // the "?" that is shown when the panel opens
     Fade change{ .value = 1.0f, .rise = 4.9f };  // from the previous text to the new one
     Fade visibility{ .rise = 2.0f, .fall = 2.0f };
     FrameTicks ticks;

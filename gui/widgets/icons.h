@@ -35,7 +35,7 @@ inline constexpr char line[] = "M8 46 L24 20 L38 36 L56 12",
 
 }  // namespace icon
 
-/// `stroke` in units of the icon. Small ones keep lines that can still be seen.
+/// `stroke` in units of the icon. In small icons it stays thick enough to be visible.
 void drawIcon(juce::Graphics& g, const char* icon, juce::Rectangle<float> box, juce::Colour colour,
               float stroke = 5.0f);
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr float travelPerPixel = 0.0068f;    // 147 pixels from one end to the other
-constexpr float wheelSeconds = 1.0f / 4.3f;  // after its last notch a turn of the wheel is over
+constexpr float wheelSeconds = 1.0f / 4.3f;  // a turn of the wheel ends this long after its last notch
 
 juce::Rectangle<float> around(juce::Point<float> centre, float radius) {
     return juce::Rectangle<float>(2.0f * radius, 2.0f * radius).withCentre(centre);
@@ -76,7 +76,7 @@ void KELO_SG_KNOB::mouseDoubleClick(const juce::MouseEvent&) {
     const bool isPressed = dragging;
     dragBase = lastDragValue = valueRecord->defaultValue;
     setValue(valueRecord->defaultValue);
-    if (!isPressed) send(released);  // else the release that follows says it
+    if (!isPressed) send(released);  // otherwise the release that follows sends it
 }
 
 void KELO_SG_KNOB::mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& wheel) {
@@ -115,12 +115,12 @@ void KELO_SG_KNOB::frame(float seconds) {
     if (wheelHold > 0.0f) {
         wheelHold -= seconds / wheelSeconds;
         if (wheelHold <= 0.0f) {
-            wheelHold = 1.0f;  // the gesture is still to be ended
+            wheelHold = 1.0f;  // the gesture hasn't ended yet
             endGesture();
         }
     } else if (dragging && (lastDragValue == 0.0f || lastDragValue == 1.0f)) {
-        // Held at an end, the value goes on arriving, so that nothing else takes the control over meanwhile. It changes
-        // by less than anyone hears, or it would count as old news.
+        // At an end of the range the value is sent again and again, so that nothing else takes over the control
+        // meanwhile. It changes inaudibly each time, since an equal value would be ignored.
         constexpr float nudge = 0.000005f;
         const float inside = lastDragValue == 0.0f ? nudge : 1.0f - nudge;
         valueRecord->value = valueRecord->value == lastDragValue ? inside : lastDragValue;
@@ -149,7 +149,7 @@ void KELO_SG_KNOB::paint(juce::Graphics& g) {
         fillRing(angleOf(0.0f), angleOf(1.0f), 0.6f, juce::Colour(0xff212121));
         const juce::Colour colour = arcColourCustom ? arcColour : panelColour::value;
         if (shown.arcStyle == 1 && std::abs(shown.shownValue - 0.5f) < 0.002f)
-            fillRing(top - 0.08f, top + 0.08f, 0.64f, juce::Colour(0xffcacaca));  // in the middle: only a mark
+            fillRing(top - 0.08f, top + 0.08f, 0.64f, juce::Colour(0xffcacaca));  // in the middle there is only a mark
         else
             fillRing(shown.arcStyle == 1 ? top : angleOf(0.0f), angleOf(shown.shownValue), 0.64f, colour);
     }

@@ -11,9 +11,9 @@ namespace tovex {
 /// What a knob shows and changes. Values run 0..1.
 struct KELO_SG_KNOB_VALUE {
     float value = 0.0f;       // where the user has put it: the pointer
-    float shownValue = 0.0f;  // what the engine makes of it: the ring
+    float shownValue = 0.0f;  // the engine's value: the ring
     float defaultValue = 0.0f;
-    int arcStyle = 0;  // 0 the ring begins at the left end, 1 at the top, else there is none
+    int arcStyle = 0;  // 0 the ring begins at the left end, 1 at the top; otherwise there is none
 };
 
 class KELO_SG_KNOB : public juce::Component {
@@ -24,8 +24,8 @@ public:
     ~KELO_SG_KNOB() override;
 
     KELO_SG_KNOB_VALUE* valueRecord = nullptr;  // the owner's; set it before the knob is shown
-    /// Called at once. Without it the parent gets the message as a command, which is lost when the window closes: then
-    /// the engine wouldn't hear that a gesture has ended.
+    /// Called at once. Without it the parent gets the message as a command, which is lost when the window closes, so
+    /// that the gesture would never end for the engine.
     std::function<void(Message)> onMessage;
     bool highlighted = false;
     bool wheelEnabled = false;      // by preference
@@ -33,7 +33,7 @@ public:
     bool arcColourCustom = false;
     juce::Colour arcColour;
 
-    // While one of these holds, the knob belongs to the hand: push no value from outside into its record.
+    // While one of these is set, the player is turning the knob: write no value from outside into its record.
     bool dragging = false;
     float wheelHold = 0.0f;  // above 0 while the wheel is turning
     float lastDragValue = 0.0f;
@@ -58,7 +58,7 @@ private:
 
     float dragBase = 0.0f;
     DoubleClick doubleClick;
-    juce::Point<float> dragStartScreenPos;  // where a hidden pointer comes back
+    juce::Point<float> dragStartScreenPos;  // where a hidden pointer reappears
     bool pointerIsHidden = false;
     FrameTicks ticks;
 };

@@ -21,7 +21,7 @@ KELO_KNOB_SHOW::KELO_KNOB_SHOW(int slot) : slot_index(slot) {
 }
 
 void KELO_KNOB_SHOW::setValue(float newValue) {
-    newValue = clamp01(newValue);  // a path to a pointer far outside never ends
+    newValue = clamp01(newValue);  // drawing a pointer far outside the range would never end
     if (isHeld() || (record.value == newValue && record.shownValue == newValue)) return;
     record.value = record.shownValue = newValue;
     knob.repaint();

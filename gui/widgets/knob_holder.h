@@ -5,20 +5,21 @@
 
 namespace tovex {
 
-/// Tells its parent morphKnobHover when the mouse comes.
+/// Sends its parent morphKnobHover when the mouse enters.
 class KELO_KNOB_SHOW : public juce::Component {
 public:
     explicit KELO_KNOB_SHOW(int slot);
 
     const int slot_index;
-    /// From outside; nothing while the hand turns the knob.
+    /// From outside; ignored while the player turns the knob.
     void setValue(float newValue);
     bool isHeld() const noexcept { return knob.dragging || knob.wheelHold > 0.0f; }
 
-    /// While the knob turns, and at last when it is let go. Called at once: a message would be lost with the window.
+    /// Called while the knob turns, and once more when it is released. Called directly, since a message would be lost
+    /// with the window.
     std::function<void(float value, bool isLast)> onChange;
 
-    void showText(const juce::String& text);  // in place of the name, for as long as the knob turns and a little longer
+    void showText(const juce::String& text);  // replaces the name while the knob turns, and a little longer
     void frame(float seconds);
 
     void paint(juce::Graphics& g) override;
@@ -30,10 +31,10 @@ public:
 private:
     KELO_SG_KNOB_VALUE record;
     juce::String text;
-    float textSeconds = 0.0f;  // that it still stands
+    float textSeconds = 0.0f;  // for which the text is still shown
 
 public:
-    KELO_SG_KNOB knob;  // the last member: a turn that ends with the window is still told
+    KELO_SG_KNOB knob;  // the last member: a turn that ends with the window is still reported
 };
 
 }  // namespace tovex

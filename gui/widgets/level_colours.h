@@ -1,4 +1,4 @@
-// A generator without colours of its own gets one from the level that it stands on.
+// A generator without colours of its own gets one from its level.
 #pragma once
 
 #include <juce_graphics/juce_graphics.h>

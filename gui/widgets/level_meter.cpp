@@ -92,7 +92,7 @@ KELO_VUMETER::Look KELO_VUMETER::look() const {
 }
 
 void KELO_VUMETER::paint(juce::Graphics& g) {
-    if (!isAtRest()) ticks.wake();  // after a time out of sight, too: the song may have ended meanwhile
+    if (!isAtRest()) ticks.wake();  // also after a time out of sight, since the song may have ended
     painted = look();
     g.fillAll(panelColour::screen);
     const auto area = getLocalBounds().toFloat();
@@ -120,7 +120,7 @@ void KELO_VUMETER::paintScale(juce::Graphics& g, float readings) const {
     const juce::Font font = editorFont(FontRole::text, lineHeight), small = font.withHeight(0.8f * lineHeight);
     const auto readingRoom = area.withLeft(area.getRight() - widthOf("-00.0 dB", font));
     if (getWidth() >= 3 * getHeight()) {
-        constexpr float apart = 4.0f;  // pixels: lines that stand closer are a grey patch
+        constexpr float apart = 4.0f;  // pixels: lines that are closer merge into grey
         g.setFont(small);
         float lastLine = area.getRight(), lastLabel = readingRoom.getX();
         for (int db = 3; db <= 45; db += 3) {

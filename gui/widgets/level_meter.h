@@ -1,4 +1,4 @@
-// Two bars with held peaks, for the sound that comes in or goes out.
+// Two bars with held peaks, for the input or the output.
 #pragma once
 
 #include "gui/window/animation.h"
@@ -12,13 +12,13 @@ namespace tovex {
 /// How the bars rise at once and fall slowly.
 struct MeterBallistics {
     struct Side {
-        float level = 0.0f;    // the latest peaks, falling by a fifth a second
+        float level = 0.0f;    // the latest peaks, falling by a fifth per second
         float display = 0.0f;  // the bar, 0..1
-        float clip = 0.0f;     // the lamp: 1 at full scale, gone two seconds later
+        float clip = 0.0f;     // the lamp: 1 at full scale, off two seconds later
         float peakDb = -180.0f;
     };
     std::array<Side, 2> sides;
-    float hold = 0.0f;  // both readings stand until it has run out
+    float hold = 0.0f;  // both readings stay until it has run out
 
     void deliver(float left, float right) noexcept;  // peaks as gains; anything above full scale counts as that
     void step(float seconds) noexcept;
@@ -42,7 +42,7 @@ public:
     void mouseDown(const juce::MouseEvent&) override;
 
 private:
-    /// Everything that decides a pixel. As long as it stays the same, nothing is painted.
+    /// Everything that affects a pixel. While it stays the same, nothing is painted.
     struct Look {
         std::array<int, 2> barPixels{}, clip{}, peakTenthDb{};
         int readings = 0;

@@ -7,7 +7,7 @@
 
 namespace tovex {
 
-/// The button stands at 73 % of the width and is a third as wide as the component; clicks beside it pass through.
+/// The button lies at 73 % of the width and is a third as wide as the component; clicks beside it pass through.
 class KELO_FX_LOAD : public juce::Component {
 public:
     KELO_FX_LOAD();

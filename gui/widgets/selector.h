@@ -26,8 +26,8 @@ private:
     bool hovered = false, pressed = false;
 };
 
-/// What all selectors share. Each sends its own `id` to its parent when something was chosen; the choice is in the
-/// public fields. The owner fills them, then repaints.
+/// What all selectors share. Each sends its own `id` to its parent after a choice; the choice is in the public fields.
+/// The owner fills them, then repaints.
 class KELO_SG_SELECTOR : public juce::Component {
 public:
     void add_selection(const juce::String& text, const juce::String& hint = {}) { items.add(text + hint); }

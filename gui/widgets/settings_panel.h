@@ -1,4 +1,4 @@
-// The preferences that the user may switch, and the button that shows them.
+// The preferences that the user can switch, and the button that shows them.
 #pragma once
 
 #include "gui/widgets/selector.h"
@@ -11,7 +11,7 @@ class KELO_SETTINGS : public juce::Component, public POST_COMMAND {
 public:
     explicit KELO_SETTINGS(EditorContext& context);
 
-    void open();  // begins the movement with which the panel appears
+    void open();  // starts the panel's opening animation
 
     void paint(juce::Graphics& g) override;
     void resized() override;

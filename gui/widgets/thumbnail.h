@@ -7,12 +7,12 @@
 
 namespace tovex {
 
-/// Where it stands clicks go to the panel below.
+/// Lets clicks through to the panel below.
 class KELO_SG_SHAPE : public juce::Component {
 public:
     KELO_SG_SHAPE() { setInterceptsMouseClicks(false, false); }
 
-    void Update_Shape_from_engine(std::unique_ptr<KELO_SHAPE_Store> store);  // nothing without one
+    void Update_Shape_from_engine(std::unique_ptr<KELO_SHAPE_Store> store);  // null changes nothing
 
     void paint(juce::Graphics& g) override;
 
