@@ -62,7 +62,7 @@ private:
     std::vector<CommandRecord> waitingReports;  // until a gesture in the shape editor ends
     float faceRatio;                            // width to height
     HelpLine shownHelp = HelpLine::none;
-    float blackness = 1.0f;  // nothing is shown half drawn
+    float blackness = 1.0f;  // so that nothing is visible half drawn
     double hiddenSeconds = 0.0;
     bool isAnswered = false;
     FrameTicks ticks;

@@ -24,7 +24,7 @@ inline bool isKnob(const FFX_Element& element) noexcept {
 inline bool isButtons(const FFX_Element& element) noexcept {
     return element.type == buttons;
 }
-/// What the tags of a label say, by their places in FFX_Element::props.
+/// What the tags of a label mean, by their places in FFX_Element::props.
 struct Tag {
     enum {
         bipolar = 3,

@@ -10,7 +10,7 @@
 
 namespace tovex {
 
-/// The window can close or hide while the hand holds something: the host must not wait for the end of that gesture.
+/// The window can close or hide while a control is held: the host must not wait for the end of that gesture.
 class KELO_OPENGL_FINAL_FX::ShowingWatcher : private juce::ComponentMovementWatcher {
 public:
     explicit ShowingWatcher(KELO_OPENGL_FINAL_FX& owner) : ComponentMovementWatcher(&owner), view(owner) {}
@@ -146,7 +146,7 @@ void KELO_OPENGL_FINAL_FX::toggleAbout() {
 void KELO_OPENGL_FINAL_FX::showHelpLine(HelpLine line) {
     if (line != HelpLine::none && line != helpLine) {
         helpText = textOf(line);
-        repaint(getLocalBounds().removeFromBottom(getHeight() / 12 + 1));  // it may replace one that stands there still
+        repaint(getLocalBounds().removeFromBottom(getHeight() / 12 + 1));  // it may replace one that is still visible
     }
     helpLine = line;
     changed();

@@ -20,7 +20,7 @@ bool isRight(const juce::MouseEvent& event) {
 
 }  // namespace
 
-// --- Without a button
+// --- Hover
 
 void KELO_OPENGL_FINAL_FX::mouseMove(const juce::MouseEvent& event) {
     hover(isAboutOpen ? Target() : face::targetAt(model, event.position, size()));

@@ -1,5 +1,5 @@
-// What a movement of the mouse does to a value: drags, wheel, double-clicks, the bar at the edge of a curve. It
-// calculates, and nothing else.
+// What a movement of the mouse does to a value: drags, wheel, double-clicks, the bar at the edge of a curve. Pure
+// calculation.
 #pragma once
 
 #include "gui/face/geometry.h"

@@ -131,7 +131,7 @@ void KELO_SG_EDITOR_COMMON::apply(ShapeFunction function) {
     CURVE_GL->editedByCommand();
 }
 
-// --- Back and forth
+// --- Undo and redo
 
 void KELO_SG_EDITOR_COMMON::undo() {
     if (stepThroughStrokes(false)) return;

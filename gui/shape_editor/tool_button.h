@@ -1,5 +1,5 @@
-// The buttons of the tool panel. One table says all there is to know of each: what it asks for and who does that, how
-// it behaves and looks, where it lies, and what its help says.
+// The buttons of the tool panel. One table defines everything about them: command, who carries it out, behaviour, look,
+// place and help.
 #pragma once
 
 #include "gui/shape_editor/drawing/curve_functions.h"
@@ -50,7 +50,7 @@ struct ToolButton {
         float start, width;  // in parts of the row
     };
     struct Caption {
-        const char *withShift = "", *withPencil = "";  // in place of the name
+        const char *withShift = "", *withPencil = "";  // instead of the name
         bool isShown = true;
     };
 
@@ -86,7 +86,7 @@ enum ToolId {
 
 std::span<const ToolButton> toolButtons() noexcept;
 
-/// The command with this id, as a button says it; without an id if no button has it.
+/// The command with this id, as in the row of its button; without an id if no button has it.
 ToolButton::Command findToolCommand(int id) noexcept;
 
 /// Sends its parent the command of its row, and buttonHover when the mouse enters or leaves.

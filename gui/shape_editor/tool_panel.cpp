@@ -332,8 +332,7 @@ void KELO_SG_EDITOR_PROPS::setMorphMode(int mode) {
     tell(command::SetMorphMode{ current_sg->settings, mode });
 }
 
-// ------------------------------------------------------------------------------------------------ the children's
-// commands
+// ------------------------------------------------------------------------------------------------ from the children
 
 void KELO_SG_EDITOR_PROPS::handleCommandMessage(int command) {
     if (command >= C::pointEditor && command <= C::blockEditorAll) return chooseTool(command);

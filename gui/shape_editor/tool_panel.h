@@ -45,8 +45,8 @@ public:
     void frame(float seconds);              // once a frame, after the held keys have been read
     void forgetKeys();                      // the window has lost the keyboard, so their release won't arrive
 
-    // What both read and write.
-    int current_tool = pointTool;  // that was chosen last; held keys show others
+    // Read and written by both.
+    int current_tool = pointTool;  // the one chosen last; held keys show others
     int hovered_function = -1;     // the button under the mouse, if it has a caption over the curve
     bool rate_display = false;
     bool value_shown = false;  // instead of the caption: the length of a drag, in steps of the grid
@@ -63,7 +63,7 @@ public:
     void setTile(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
 
     void restore_from_clicked();                 // shows the chosen tool again
-    void showCaption(const juce::String& text);  // in place of the knob's name
+    void showCaption(const juce::String& text);  // instead of the knob's name
     CurveCaption captionOfHovered() const;
     void set_Preference(int index, bool on);
     void setFade(float level);  // 0 clear .. 1 black

@@ -14,7 +14,7 @@ struct Row {
     const char* text;
 };
 
-// Runs of spaces break a line where it is fitted into its strip.
+// Runs of spaces mark where a text that is fitted into its strip may break.
 // clang-format off
 constexpr Row rows[] = {
     { HelpLine::about, "About..." },

@@ -18,7 +18,7 @@ constexpr HelpLine helpLineOf(int preference) noexcept {
     return static_cast<HelpLine>(static_cast<int>(HelpLine::firstPreference) + preference);
 }
 
-/// Empty for `none`. The export folder's text names the folder, which is looked up: ask once a hover. [message]
+/// Empty for `none`. The export folder's text names the folder, which is looked up: call this once per hover. [message]
 juce::String textOf(HelpLine line);
 
 /// Where the help appears.
@@ -30,8 +30,8 @@ protected:
     ~HelpLineOwner() = default;
 };
 
-/// A direct call to the first owner above the widget. On the way from one widget to the next, messages would arrive in
-/// any order, and the old one's last word could hide the new one's line.
+/// Calls the nearest owner above the widget directly. With messages, the widget that the mouse leaves could clear the
+/// line of the one that it enters.
 void showHelpLine(juce::Component& widget, HelpLine line);
 
 /// A help text with the keys that work on this system. Many Linux desktops use Alt and the mouse to move windows, but

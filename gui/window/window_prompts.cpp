@@ -138,7 +138,7 @@ public:
     }
 
 private:
-    /// As a message, since the answer ends this box.
+    /// As a message, since the answer deletes this box.
     void finish(bool isOk) { tellParent(*this, isOk); }
 
     const juce::String title;

@@ -75,7 +75,7 @@ KELO_SG_EDITOR_CURVE_GL::KELO_SG_EDITOR_CURVE_GL(EditorContext& window) : contex
     tools.load(KELO_SHAPE_Store::diagonal());
 }
 
-// --- What the window says
+// --- From the editor's window
 
 void KELO_SG_EDITOR_CURVE_GL::followGenerator(const SG& generator) {
     const SG_Settings& settings = generator.settings;
@@ -172,7 +172,7 @@ void KELO_SG_EDITOR_CURVE_GL::previewFunctions(bool on) {
 
 void KELO_SG_EDITOR_CURVE_GL::showCaption(const CurveCaption& text) {
     lit[caption] = text.plain.isNotEmpty();
-    if (!lit[caption]) return;  // the old one is still seen while it fades out
+    if (!lit[caption]) return;  // the old one is still visible while it fades out
     captionKind = ofButton;
     buttonCaption = text;
     repaint();
@@ -330,7 +330,7 @@ KELO_SG_EDITOR_CURVE_GL::Spot KELO_SG_EDITOR_CURVE_GL::spotAt(juce::Point<float>
     return isOn(thumb, place) ? Spot::thumb : Spot::strip;
 }
 
-// --- The hand
+// --- The mouse
 
 void KELO_SG_EDITOR_CURVE_GL::tell(int editorCommand) {
     if (auto* const parent = getParentComponent()) parent->postCommandMessage(editorCommand);

@@ -22,7 +22,7 @@ public:
 
     CurveTools tools;  // and the curve that they draw
     CurveZoom zoom;
-    /// Called whenever the tools may have changed the curve; `tools.sheet` says what has happened.
+    /// Called whenever the tools may have changed the curve; `tools.sheet` records what has happened.
     std::function<void()> onEdit = [] {};
     std::function<void()> onMorphPressed = [] {};  // a mixture of two shapes, which belongs to neither
 
@@ -45,8 +45,8 @@ public:
     void flash(ViewFlash kind);
     void flashRange(const CurveRange& range);  // what was copied or pasted
     void flashFunctions();
-    void showCaption(const CurveCaption& text);  // without one: it fades out
-    void previewFunctions(bool on);              // the area that they work on lights up
+    void showCaption(const CurveCaption& text);  // an empty one lets the last fade out
+    void previewFunctions(bool on);              // lights up the area that they work on
     float wayInSteps() const noexcept { return tools.blocks.wayInSteps(); }
     int helpZone() const noexcept { return shownHelp; }
 

@@ -59,7 +59,7 @@ KELO_SG_EDITOR_WAVLOOM_SCREEN::~KELO_SG_EDITOR_WAVLOOM_SCREEN() {
     if (working) post(command::StartGrid{ .generator = *working, .isOn = false, .isCancelled = working_level == 0 });
 }
 
-// --- What the window says
+// --- From the editor's window
 
 bool KELO_SG_EDITOR_WAVLOOM_SCREEN::isShownFor(const SG* generator) {
     return generator != nullptr && !generator->SG_LFO_SHAPE.empty() &&

@@ -71,7 +71,7 @@ private:
     void sendPreview();  // if enough time has passed since the last one
     void refuse();
     void record(const KELO_SHAPE_Store& shape, int code);
-    bool isCancelling() const;  // the button at the top then says so
+    bool isCancelling() const;  // so the button at the top shows CANCEL
     void storeSwitch(const char* fileName, bool on, const char* content);
     void frame(float seconds);
     bool stepFades(float seconds);

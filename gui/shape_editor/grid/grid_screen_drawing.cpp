@@ -312,8 +312,8 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawZoom(juce::Graphics& g, const Scene& sce
     const AffineTransform place = zoom(t);
     drawPicture(g, level_pictures[static_cast<std::size_t>(inner)], zoom(1.0f).inverted().followedBy(place),
                 innerAlpha);
-    // Up to this scale the picture is good enough: nobody sees its pixels in two frames, and there would be too many
-    // cells to draw one by one.
+    // Up to this scale the picture is good enough: its pixels can't be seen within two frames, and there would be too
+    // many cells to draw one by one.
     constexpr float mostGrowth = 3.5f;
     if (place.mat00 < mostGrowth)
         drawPicture(g, level_pictures[static_cast<std::size_t>(outer)], place, cube(1.0f - t));
