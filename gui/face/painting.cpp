@@ -250,7 +250,7 @@ void paintRangeBar(const Canvas& canvas, const FFX_Element& element, Span span, 
 }
 
 /// Fills the shape in an edge table with one colour that fades from row to row. Four shapes change in each frame, and
-/// JUCE's gradient, which is calculated for every pixel, took a sixth of its time.
+/// JUCE's gradient, which is calculated for every pixel, took a sixth of the frame's time.
 class FadingFill {
 public:
     FadingFill(juce::Image& picture, juce::Rectangle<int> bounds, juce::Colour colour, float top, float bottom)

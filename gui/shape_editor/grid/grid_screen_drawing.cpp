@@ -30,7 +30,7 @@ float cube(float x) {
     return x * x * x;
 }
 
-/// How many times larger the honeycomb is when a zoom ends.
+/// By how many times its size the honeycomb has grown when a zoom ends.
 constexpr float zoomed = 28.0f;
 /// Below this opacity it isn't worth filling a whole screen.
 constexpr float invisible = 0.02f;

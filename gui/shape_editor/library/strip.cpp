@@ -79,7 +79,7 @@ void KELO_ARRAY::COMP_CLEAR() {
     setItemsHidden(false);
 }
 
-/// Ten fill the column; with more than that, each is less high.
+/// Ten fill the column; with more of them, each gets smaller.
 int KELO_ARRAY::itemHeight() const noexcept {
     return 20 * getWidth() / (3 * std::max(count(), 10));
 }
