@@ -297,7 +297,7 @@ constexpr Row rows[] = {
     { "Wild Fever",     'F', 10, broken,    20, wah,     20, 40, sway,     0,   0, asleep,    0, ringing12,76, 100 },
     { "Wild Hornet",    'F', 16, breath,    28, chatter, 26, 60, sway,    10,  80, asleep,    0, singing12,69,  98 },
     { "Wild Insects",   'F', 16, chop,      45, talk,    20, 80, scatter, 12,  20, top,       0, off,       48,  94 },
-    { "Wild Lightning", 'F', 10, sixteen,   45, chatter, 45, 50, scatter,  5,  40, hop,      20, off,      48, 100 },
+    { "Wild Lightning", 'F', 10, sixteen,   40, chatter, 45, 50, scatter, 13,  27, hop,      20, off,      48, 100 },
     { "Wild Robots",    'F', 10, trance,    35, answer,  25, 50, ping,     8,  10, octaves,  20, singing12,52,  96 },
     { "Wild Siren",     'F',  7, heart,      0, rise,    30, 10, sway,     8,   0, asleep,    0, ringing,   72,  96 },
     { "Wild Static",    'F', 12, trance,    60, hum,      0, 80, scatter, 30, 100, asleep,    0, off,      48,  89 },

@@ -199,8 +199,8 @@ const Generator rows[] = {
       // mode has faded out: otherwise the tone would burst out at the follower's level.
       .way = stairs({ 0.0f, 0.9f, 0.9f, 0.7f, 0.7f, 0.5f, 0.5f }), .rise = 0.2f },
     { .key = "RGAIN", .level = 21, .index = 0, .kind = Kind::hidden, .label = "RGAIN",
-      .unit = unit::gainDb24, .source = "MODE",  // 0.5, 0.91, 0.9, 0.36
-      .way = stairs({ 0.5556f, 0.7013f, 0.7013f, 0.6974f, 0.6974f, 0.476f, 0.476f }), .rise = 0.2f },
+      .unit = unit::gainDb24, .source = "MODE",  // 0.5, 0.87, 0.9, 0.36
+      .way = stairs({ 0.5556f, 0.6915f, 0.6915f, 0.6974f, 0.6974f, 0.476f, 0.476f }), .rise = 0.2f },
     { .key = "PUSH", .level = 22, .index = 0, .kind = Kind::hidden, .label = "PUSH",
       .unit = unit::percent, .source = "DRIVE",
       .way = { { 0.0f, 0.0f }, { 0.25f, 0.12f }, { 0.5f, 0.27f }, { 0.75f, 0.5f }, { 1.0f, 1.0f } } },
