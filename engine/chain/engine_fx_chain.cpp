@@ -95,6 +95,8 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
                     .transport_sync = *audio.transport_sync,
                     .read_ahead = host.READAHEAD,
                     .note_value = note_value });
+    if (std::exchange(tree->isAwakeNew, false))
+        for (const auto& slot : FX_CHAIN) slot->copyRestingValues();
     editor.RECORD_CHANGED |= std::exchange(editor.SGC_GUI_RECORD.updated, false);
     NEEDS_PRE_INIT = false;
 }

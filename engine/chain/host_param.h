@@ -20,7 +20,8 @@ inline bool isSamePosition(float a, float b) noexcept {
     return std::abs(a - b) < hostStep;
 }
 
-struct KELO_HOST_PARAM {
+/// What every block reads lies together in front, in one cache line: a project can hold hundreds of instances.
+struct alignas(64) KELO_HOST_PARAM {
     KELO_HOST_PARAM();
     ~KELO_HOST_PARAM();
 
@@ -51,27 +52,28 @@ struct KELO_HOST_PARAM {
     bool HP_IS_CHOICE = false;
     juce::AudioParameterChoice* HP_CHOICE = nullptr;  // one of the two, owned by the processor
     juce::AudioParameterFloat* HP_FLOAT = nullptr;
+    int HP_STEPS = 0;                       // number of choices, 0 for a float
+    float HP_LAST_VALUE = 0.0f;             // as last taken over; -1 lets the next update take it again
+    std::atomic<int> blocksForEcho{ 0 };    // in which a position that the host was told may still come back
+    std::atomic<bool> HP_EDITING{ false };  // the view holds a gesture open
+    bool wasEditing = false;                // at the last update
+
     std::unique_ptr<juce::RangedAudioParameter> unclaimed;  // the same one, until the processor takes it
     char HP_NAME[128] = {};
-    int HP_STEPS = 0;        // number of choices, 0 for a float
     int HP_HOST_INDEX = -1;  // sort key of the control, not its position in HOST_PARAMS
     bool HP_HAS_FOLLOW = false;
     int HP_MASTER_INDEX = -1;  // position in MASTER_SG_CHAIN and in the view's element list; -1 = gone
 
-    // Used inside the engine's gate.
-    float HP_LAST_VALUE = 0.0f;          // as last taken over; -1 lets the next update take it again
+    // Inside the engine's gate.
     std::uint32_t HP_LAST_HOST_MS = 0;   // when the host last moved it while playing; 0 = never
     double lastHostSeconds = 0.0;        // the same in seconds of sound
-    bool wasEditing = false;             // at the last update
     int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
 
-    // Shared between threads.
-    std::atomic<bool> HP_EDITING{ false };  // the view holds a gesture open
+    // Between the threads.
     enum class Mover { nobody, engine, player };
     std::atomic<Mover> HP_NOTIFY{ Mover::nobody };  // who has moved the control without the host's knowledge
     std::atomic<float> HP_OWN_VALUE{ -1.0f };       // where editor or engine last put it
-    std::atomic<float> toldPosition{ -1.0f };       // what tellHost last sent to the host
-    std::atomic<int> blocksForEcho{ 0 };            // during which the host may still echo it
+    std::atomic<float> toldPosition{ -1.0f };       // what the host last heard from tellHost
 
 private:
     void move(float newPosition, Mover mover) noexcept;

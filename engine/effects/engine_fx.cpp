@@ -33,6 +33,7 @@ Engine_FX::Engine_FX(const juce::XmlElement* element, double sampleRate, int hos
     }
     processors.resize(params.size());
     pairs.resize(params.size());
+    resting.resize(params.size());
     sources.resize(params.size());
     moved.reserve(params.size());
 
@@ -82,6 +83,21 @@ void Engine_FX::findSources() noexcept {
         if (!processors[i]->isPlainParameter()) moved.push_back(i);
     }
     sourcesKnown = true;
+}
+
+void Engine_FX::copyRestingValues() noexcept {
+    if (!sourcesKnown) findSources();
+    moved.clear();
+    for (std::size_t i = 0; i < params.size(); ++i) {
+        const SG_Processor& node = *processors[i];
+        if (node.needs_process || node.out_per_sample != 0) {
+            pairs[i].v = node.out;
+            moved.push_back(i);
+        } else {
+            resting[i] = node.out[0];
+            pairs[i] = { &resting[i], 0 };
+        }
+    }
 }
 
 void Engine_FX::process(SliceAudio& audio) noexcept {

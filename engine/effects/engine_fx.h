@@ -33,6 +33,8 @@ public:
     void SG_Process_Construct_LEVEL_FX(ModulationTree& tree);  // [gate]
     /// Reads these nodes from now on, one for each parameter.
     void readFrom(const std::unique_ptr<SG_Processor>* nodes) noexcept;  // [audio]
+    /// After the tree has decided which nodes rest, and computed the others: takes the resting values over.
+    void copyRestingValues() noexcept;  // [audio]
 
     /// Runs one slice through the effect, in place, once the modulation of the slice is computed.
     void process(SliceAudio& audio) noexcept;  // [audio]
@@ -57,8 +59,9 @@ private:
 
     const EffectType* row = nullptr;  // null when the type doesn't exist
     std::vector<ParamPair> pairs;     // the slice's values, one per parameter
+    std::vector<float> resting;       // values of resting nodes, side by side: a slice needn't fetch these nodes
     std::vector<SG*> sources;         // what feeds the parameters' main inputs
-    std::vector<std::size_t> moved;   // the parameters that have one; the others hold one value for the whole slice
+    std::vector<std::size_t> moved;   // parameters that may change within a slice; the others hold one value
     bool sourcesKnown = false;
 };
 

@@ -139,6 +139,7 @@ void ModulationTree::findAwake() noexcept {
     awake.clear();
     std::copy_if(SG_PROC_ORDER.begin(), SG_PROC_ORDER.end(), std::back_inserter(awake),
                  [](const SG_Processor* node) { return node->needs_process; });
+    isAwakeNew = true;
 }
 
 void ModulationTree::process(const SliceRun& run) noexcept {

@@ -39,6 +39,7 @@ public:
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_CHAIN;  // all others, each generator once
     std::vector<SG_Processor*> SG_PROC_ORDER;                  // reached by the last preparation
     std::vector<SG_Processor*> awake;                          // those of them that every slice computes
+    bool isAwakeNew = false;                                   // that list was made again; its reader clears this
     std::array<SG_Processor*, InputSlot::count>
         PROCESSOR_SGS{};  // constants of the edited generator, null when none is
 
