@@ -46,11 +46,11 @@ struct GridScreen {
     }
     /// As the engine reports a change; 0 = none.
     void show(int level, int change) {
-        auto& data = generator.SG_LFO_SHAPE.front().eS;
-        data[grid::isGridShape] = 1;
-        data[grid::currentLevel] = level;
-        data[grid::transition] = change;
-        data[grid::transitionPattern] = 500;
+        auto& data = generator.SG_LFO_SHAPE.front().grid;
+        data.isWorkedOn = true;
+        data.level = level;
+        data.transition = change;
+        data.transitionPattern = 500;
         screen.update_SG_Current(&generator);
     }
     double paint() {
@@ -141,7 +141,7 @@ void restingMouse(benchmark::State& state) {
     settings.beforeBlock = [&](double) {
         if (!plugin.gate.tryEnter()) return;
         const SG* const played = plugin.fx_chain.get_SG(generator);
-        heardCell = played->grid.isOn() ? played->SG_LFO_SHAPE.back().eS[grid::previewedPattern] : -1;
+        heardCell = played->grid.isOn() ? played->SG_LFO_SHAPE.back().grid.previewedPattern : -1;
         plugin.gate.leave(std::chrono::milliseconds(1));
     };
     std::thread host([&] {

@@ -22,7 +22,7 @@ std::unique_ptr<KELO_SHAPE_Store> LentMemory::copyOf(const KELO_SHAPE_Store& sha
     copy->segments.assign(shape.segments.begin(), shape.segments.end());
     copy->display_in = shape.display_in, copy->display_out = shape.display_out;
     copy->display_speed = shape.display_speed;
-    copy->eS = shape.eS;
+    copy->grid = shape.grid;
     return copy;
 }
 

@@ -50,18 +50,18 @@ inline constexpr int maxHalvings = 16;
 /// Ways to work over the curve of a third code. A request names one of them, counted from 1.
 inline constexpr int variantCount = 56;
 
-/// Where a shape keeps what the grid editor knows of it (indices into `eS`).
-enum Field {
-    firstCode = 0,  // and the next two
-    halvings = 4,
-    tempo = 14,     // beats per minute when it was made
-    rateStep = 15,  // 1..25, then
-    previewedPattern = 16,
-    transition = 17,  // what the screen shows of the last change
-    transitionPattern = 18,
-    variant = 19,  // 0 = none
-    isGridShape = 20,
-    currentLevel = 21
+/// What the last step has changed.
+enum Transition {
+    none,
+    begun,
+    styleChosen,
+    variationChosen,
+    morphChosen,
+    backFromRandom,
+    backFromMorph,
+    backFromVariation,
+    hiveUp,
+    hiveDown
 };
 
 /// Digits a-z, A-Z, 0-9; empty below 0.
@@ -75,6 +75,26 @@ inline std::string inBase62(int number) {
 }  // namespace tovex::grid
 
 namespace tovex {
+
+/// How a shape was made in the grid editor. Files keep the codes with their level, halvings and variant.
+struct GridMarks {
+    std::array<int, 3> codes{};  // by level
+    int level = grid::style;     // that has been reached
+    int halvings = 0;
+    int variant = 0;  // of the third code, 0 = none
+    int unused = 0;   // only kept for files
+
+    // Only while the grid editor works on it.
+    bool isWorkedOn = false;
+    int tempo = 0;             // beats per minute
+    int rateStep = 0;          // of the RATE control, 1..25
+    int previewedPattern = 0;  // under the mouse, 0 = none
+    int transition = grid::none, transitionPattern = 0;
+
+    int codeAt(int anyLevel) const noexcept { return codes[static_cast<std::size_t>(grid::codeIndex(anyLevel))]; }
+    int& codeAt(int anyLevel) noexcept { return codes[static_cast<std::size_t>(grid::codeIndex(anyLevel))]; }
+    bool operator==(const GridMarks&) const = default;
+};
 
 /// What a curve is composed from.
 struct GridRequest {

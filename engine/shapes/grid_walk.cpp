@@ -11,10 +11,6 @@ namespace {
 
 using Shape = KELO_SHAPE_Store;
 
-int& codeOf(Shape& shape, int level) {
-    return shape.eS[static_cast<std::size_t>(grid::codeIndex(level))];
-}
-
 /// The code keeps its hive. Without a cell it changes nothing.
 void forgetCell(int& code) {
     code = grid::codeOf(grid::hiveOf(code), 0);
@@ -22,18 +18,16 @@ void forgetCell(int& code) {
 
 /// An ordinary shape that remembers its codes.
 Shape released(Shape shape) {
-    for (const int field : { grid::isGridShape, grid::previewedPattern, grid::transition, grid::transitionPattern })
-        shape.eS[static_cast<std::size_t>(field)] = 0;
+    shape.grid.isWorkedOn = false;
+    shape.grid.previewedPattern = shape.grid.transition = shape.grid.transitionPattern = 0;
     return shape;
 }
 
 }  // namespace
 
 GridRequest GridWalk::requestOf(const Shape& shape) {
-    return { { shape.eS[0], shape.eS[1], shape.eS[2] },
-             std::clamp<int>(shape.eS[grid::currentLevel], grid::style, grid::random),
-             shape.eS[grid::halvings],
-             shape.eS[grid::variant] };
+    const GridMarks& marks = shape.grid;
+    return { marks.codes, std::clamp<int>(marks.level, grid::style, grid::random), marks.halvings, marks.variant };
 }
 
 bool GridWalk::hasRoom() const {
@@ -42,8 +36,8 @@ bool GridWalk::hasRoom() const {
 }
 
 void GridWalk::show(int transition, int pattern) {
-    working().eS[grid::transition] = transition;
-    working().eS[grid::transitionPattern] = pattern;
+    working().grid.transition = transition;
+    working().grid.transitionPattern = pattern;
 }
 
 void GridWalk::compose(const GridRequest& request) {
@@ -54,8 +48,8 @@ void GridWalk::compose(const GridRequest& request) {
 
 void GridWalk::composeOwn() {
     work.previewedCode = -1;
-    working().eS[grid::variant] = work.chosenVariant;
-    working().eS[grid::previewedPattern] = 0;
+    working().grid.variant = work.chosenVariant;
+    working().grid.previewedPattern = 0;
     compose(request());
 }
 
@@ -72,25 +66,25 @@ bool GridWalk::begin(ShapeList own, bool adds, int tempo, int rateStep) {
     work.own = std::make_shared<const ShapeList>(std::move(own));
     work.adds = adds;
     Shape fresh;
-    fresh.eS[grid::isGridShape] = 1;
-    fresh.eS[grid::tempo] = tempo;
-    fresh.eS[grid::rateStep] = rateStep;
+    fresh.grid.isWorkedOn = true;
+    fresh.grid.tempo = tempo;
+    fresh.grid.rateStep = rateStep;
     for (int level = grid::style; level <= grid::morph; ++level)
-        codeOf(fresh, level) = grid::codeOf(random(grid::hiveCount), 0);
+        fresh.grid.codeAt(level) = grid::codeOf(random(grid::hiveCount), 0);
     shapes.assign(1, std::move(fresh));
-    show(begun, 0);
+    show(grid::begun, 0);
     composeOwn();
     return true;
 }
 
 bool GridWalk::choose(int code) {
     const int level = request().level;
-    if (level == grid::random && code == codeOf(working(), level)) return back();
+    if (level == grid::random && code == working().grid.codeAt(level)) return back();
     work.chosenVariant = variantFor(level, code);
-    codeOf(working(), level) = code;
-    for (int later = level + 1; later <= grid::morph; ++later) forgetCell(codeOf(working(), later));
-    working().eS[grid::currentLevel] = std::min<int>(level + 1, grid::random);
-    show(level < grid::random ? styleChosen + level : none, grid::patternOf(code));
+    working().grid.codeAt(level) = code;
+    for (int later = level + 1; later <= grid::morph; ++later) forgetCell(working().grid.codeAt(later));
+    working().grid.level = std::min<int>(level + 1, grid::random);
+    show(level < grid::random ? grid::styleChosen + level : grid::none, grid::patternOf(code));
     composeOwn();
     if (level == grid::style && hasRoom()) shapes.push_back(Shape(shapes.back()));  // the style itself stays, too
     return true;
@@ -100,10 +94,10 @@ bool GridWalk::add(int level, int code) {
     level = grid::codeIndex(level);
     const bool goesOn = hasRoom();
     work.chosenVariant = variantFor(level, code);
-    working().eS[grid::currentLevel] = level;
-    codeOf(working(), level) = code;
-    for (int later = level + 1; later <= grid::morph; ++later) forgetCell(codeOf(working(), later));
-    show(none, 0);
+    working().grid.level = level;
+    working().grid.codeAt(level) = code;
+    for (int later = level + 1; later <= grid::morph; ++later) forgetCell(working().grid.codeAt(later));
+    show(grid::none, 0);
     composeOwn();
     if (goesOn) shapes.push_back(Shape(shapes.back()));
     return goesOn;
@@ -117,16 +111,16 @@ bool GridWalk::preview(int level, int code, bool isCell) {
     if (pattern == 0 || code == wanted.codes[static_cast<std::size_t>(level)]) {
         if (work.previewedCode == -1) return false;
         composeOwn();
-        show(none, 0);
+        show(grid::none, 0);
         return true;
     }
     if (code == work.previewedCode) return false;
     wanted.codes[static_cast<std::size_t>(level)] = code;
     wanted.variant = variantFor(level, code);
     work.previewedCode = code;
-    working().eS[grid::previewedPattern] = isCell ? pattern : 0;
-    working().eS[grid::variant] = wanted.variant;
-    show(none, 0);
+    working().grid.previewedPattern = isCell ? pattern : 0;
+    working().grid.variant = wanted.variant;
+    show(grid::none, 0);
     compose(wanted);
     return true;
 }
@@ -134,22 +128,25 @@ bool GridWalk::preview(int level, int code, bool isCell) {
 bool GridWalk::back() {
     const int level = request().level;
     if (level == grid::style) return false;
-    const int previous = grid::patternOf(codeOf(working(), level - 1));
+    const int previous = grid::patternOf(working().grid.codeAt(level - 1));
     if (level < grid::random) {
-        forgetCell(codeOf(working(), level));
+        forgetCell(working().grid.codeAt(level));
         work.chosenVariant = 0;
     }
-    working().eS[grid::currentLevel] = level - 1;
-    show(level == grid::random ? backFromRandom : level == grid::morph ? backFromMorph : backFromVariation, previous);
+    working().grid.level = level - 1;
+    show(level == grid::random  ? grid::backFromRandom
+         : level == grid::morph ? grid::backFromMorph
+                                : grid::backFromVariation,
+         previous);
     composeOwn();
     return true;
 }
 
 bool GridWalk::stepHive(int hives) {
-    int& code = codeOf(working(), request().level);
+    int& code = working().grid.codeAt(request().level);
     code = grid::stepHive(code, hives);
     work.chosenVariant = 0;
-    show(hives > 0 ? hiveUp : hives < 0 ? hiveDown : none, 0);
+    show(hives > 0 ? grid::hiveUp : hives < 0 ? grid::hiveDown : grid::none, 0);
     composeOwn();
     return true;
 }
@@ -158,17 +155,17 @@ bool GridWalk::setCodes(const GridRequest& wanted) {
     GridRequest present = request();
     if (present.codes == wanted.codes && present.level == wanted.level) return false;
     for (int level = grid::style; level <= grid::morph; ++level)
-        codeOf(working(), level) = wanted.codes[static_cast<std::size_t>(level)];
-    working().eS[grid::currentLevel] = std::clamp<int>(wanted.level, grid::style, grid::random);
+        working().grid.codeAt(level) = wanted.codes[static_cast<std::size_t>(level)];
+    working().grid.level = std::clamp<int>(wanted.level, grid::style, grid::random);
     if (wanted.variant > 0) work.variants[wanted.codes[2]] = wanted.variant;
     work.chosenVariant = variantFor(wanted.level, wanted.codes[2]);
-    show(none, 0);
+    show(grid::none, 0);
     composeOwn();
     return true;
 }
 
 bool GridWalk::setHalvings(int halvings) {
-    if (std::exchange(working().eS[grid::halvings], halvings) == halvings) return false;
+    if (std::exchange(working().grid.halvings, halvings) == halvings) return false;
     composeOwn();
     return true;
 }
@@ -181,7 +178,7 @@ GridWalk::Shapes GridWalk::made(bool onlyChosen) const {
     const auto isIn = [&last](const Shape& other) {
         for (int level = grid::style; level <= grid::codeIndex(last.level); ++level) {
             const auto i = static_cast<std::size_t>(level);
-            if (grid::patternOf(last.codes[i]) != 0 && last.codes[i] != other.eS[i]) return false;
+            if (grid::patternOf(last.codes[i]) != 0 && last.codes[i] != other.grid.codes[i]) return false;
         }
         return true;
     };
@@ -189,7 +186,7 @@ GridWalk::Shapes GridWalk::made(bool onlyChosen) const {
     if (!isKept) return result;
     Shape own = shapes.back();
     if (work.previewedCode != -1) {  // the mouse rests on a cell that nobody has clicked
-        own.eS[grid::variant] = work.chosenVariant;
+        own.grid.variant = work.chosenVariant;
         const Shape curve = composeGridShape(requestOf(own), curves);
         own.copy_from_store_keep_ELS(&curve);
     }

@@ -46,19 +46,6 @@ public:
     End ended() const { return ended(requestOf(shapes.back()).level == grid::style); }
 
 private:
-    enum Transition {
-        none,
-        begun,
-        styleChosen,
-        variationChosen,
-        morphChosen,
-        backFromRandom,
-        backFromMorph,
-        backFromVariation,
-        hiveUp,
-        hiveDown
-    };
-
     KELO_SHAPE_Store& working() { return shapes.back(); }
     bool hasRoom() const;
     void show(int transition, int pattern);

@@ -179,7 +179,7 @@ bool SG::replaceShape(int index, ShapeStroke& stroke) noexcept {
     if (place >= SG_LFO_SHAPE.size() || SG_LFO_SHAPE.size() != stroke.shapeCount ||
         SG_LFO_MORPH_START.size() + 1 != SG_LFO_SHAPE.size())
         return false;
-    std::swap(stroke.shape.eS, SG_LFO_SHAPE[place].eS);
+    std::swap(stroke.shape.grid, SG_LFO_SHAPE[place].grid);
     std::swap(stroke.shape, SG_LFO_SHAPE[place]);
     const auto trade = [this](std::size_t pair, ShapeStroke::Pair& prepared) {
         std::swap(prepared.start, SG_LFO_MORPH_START[pair]);

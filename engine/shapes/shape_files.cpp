@@ -17,11 +17,36 @@ namespace {
 
 using Segment = KELO_SHAPE_SEGMENT_Store;
 
-constexpr const char* gridKeys[] = { "eS0",  "eS1",  "eS2",  "eS3",  "eS4",  "eS5",  "eS6",  "eS7",
-                                     "eS8",  "eS9",  "eS10", "eS11", "eS12", "eS13", "eS14", "eS15",
-                                     "eS16", "eS17", "eS18", "eS19", "eS20", "eS21" };
-// What the grid editor shows while it works and whether the shape is still its own are matters of the running editor.
-constexpr int storedGridKeys[] = { 0, 1, 2, 3, 4, 19, 21 };
+/// The numbers "eS0" to "eS21" of a file.
+std::array<int, 22> numbersOf(const GridMarks& marks) {
+    std::array<int, 22> numbers{ marks.codes[0], marks.codes[1], marks.codes[2], marks.unused, marks.halvings };
+    numbers[14] = marks.tempo;
+    numbers[15] = marks.rateStep;
+    numbers[16] = marks.previewedPattern;
+    numbers[17] = marks.transition;
+    numbers[18] = marks.transitionPattern;
+    numbers[19] = marks.variant;
+    numbers[20] = marks.isWorkedOn ? 1 : 0;
+    numbers[21] = marks.level;
+    return numbers;
+}
+
+juce::String gridKey(int number) {
+    return "eS" + juce::String(number);
+}
+
+/// What the grid editor shows while it works and whether the shape is still its own are matters of the running editor.
+GridMarks readMarks(const juce::XmlElement& element) {
+    const auto number = [&](int key) { return leadingInteger(element.getStringAttribute(gridKey(key))); };
+    GridMarks marks;
+    if (!element.hasAttribute(gridKey(0))) return marks;
+    for (int i = 0; i < 3; ++i) marks.codes[static_cast<std::size_t>(i)] = grid::normalised(number(i));
+    marks.unused = number(3);
+    marks.halvings = std::clamp(number(4), 0, grid::maxHalvings);
+    marks.variant = std::clamp(number(19), 0, grid::variantCount);
+    marks.level = std::clamp<int>(number(21), grid::style, grid::random);
+    return marks;
+}
 
 float coordinate(const juce::XmlElement& element, const char* name, double missing, double unit) {
     return clamp01(static_cast<float>(finiteAttribute(element, name, missing) * unit));
@@ -48,7 +73,7 @@ void writeShape(juce::XmlElement& parent, const KELO_SHAPE_Store& shape, const j
     element->setAttribute("ST", static_cast<double>(shape.start));
     element->setAttribute("SP", static_cast<double>(shape.speed));
     element->setAttribute("LI", shape.linked ? 1 : 0);
-    for (std::size_t i = 0; i < shape.eS.size(); ++i) element->setAttribute(gridKeys[i], shape.eS[i]);
+    for (int key = 0; const int number : numbersOf(shape.grid)) element->setAttribute(gridKey(key++), number);
 
     const auto inUnits = [](float y) { return static_cast<double>(std::floor(y * 100000.0f)); };
     int index = 0;
@@ -72,13 +97,7 @@ std::unique_ptr<KELO_SHAPE_Store> readShape(const juce::XmlElement* element) {
     shape->start = std::clamp(static_cast<float>(finiteAttribute(*element, "ST", 0.0)), -1.0f, 1.0f);
     shape->speed = std::clamp(static_cast<float>(finiteAttribute(*element, "SP", 1.0)), 0.0f, 1000.0f);
     shape->linked = element->getBoolAttribute("LI");
-    if (element->hasAttribute(gridKeys[0]))
-        for (const int i : storedGridKeys) shape->eS[i] = leadingInteger(element->getStringAttribute(gridKeys[i]));
-    for (int i = grid::firstCode; i < grid::firstCode + 3; ++i) shape->eS[i] = grid::normalised(shape->eS[i]);
-    for (const auto& [field, highest] : { std::pair{ grid::halvings, grid::maxHalvings },
-                                          { grid::variant, grid::variantCount },
-                                          { grid::currentLevel, grid::levelCount - 1 } })
-        shape->eS[field] = std::clamp(shape->eS[field], 0, highest);
+    shape->grid = readMarks(*element);
 
     shape->segments.resize(static_cast<std::size_t>(count));
     std::vector<bool> isRead(static_cast<std::size_t>(count));

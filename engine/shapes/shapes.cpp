@@ -20,7 +20,7 @@ Segment blendedWithDiagonal(const Segment& s, float amount) noexcept {
 /// Everything but the segments, whose memory stays.
 void beginCopy(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source) noexcept {
     static_cast<ShapeTraits&>(target) = source;
-    target.eS = source.eS;
+    target.grid = source.grid;
     target.changed = 0;
     target.display_in = target.display_out = target.display_speed = 0.0f;
     target.lookup_hint = 0;
@@ -88,7 +88,7 @@ void KELO_SHAPE_Store::add_segment_abcdef(double a, double b, double c, double d
 
 void KELO_SHAPE_Store::copy_from_store(const KELO_SHAPE_Store* source) {
     copy_from_store_keep_ELS(source);
-    eS = source->eS;
+    grid = source->grid;
 }
 
 void KELO_SHAPE_Store::copy_from_store_keep_ELS(const KELO_SHAPE_Store* source) {

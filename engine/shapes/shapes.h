@@ -5,6 +5,7 @@
 
 #include "engine/shapes/bezier.h"
 #include "engine/shapes/changes_manager.h"
+#include "engine/shapes/grid_codes.h"
 
 #include <algorithm>
 #include <array>
@@ -59,7 +60,7 @@ struct KELO_SHAPE_Store : ShapeTraits {
 
     /// Takes the drawing of `source`; what is displayed beside it (`changed`, `display_...`) stays.
     void copy_from_store(const KELO_SHAPE_Store* source);
-    void copy_from_store_keep_ELS(const KELO_SHAPE_Store* source);  // and so does `eS`
+    void copy_from_store_keep_ELS(const KELO_SHAPE_Store* source);  // and so does `grid`
     void update_to_SHAPE(KELO_SHAPE* shape) const;
     void update_from_SHAPE(const KELO_SHAPE* shape);
     void copy_to_short_remove_zero_points(KELO_SHAPE_Short* target) const;
@@ -76,7 +77,7 @@ struct KELO_SHAPE_Store : ShapeTraits {
     std::vector<KELO_SHAPE_SEGMENT_Store> segments;
     int changed = 0;  // counts how often its generator has rebuilt it: several Distortions may follow one curve
     float display_in = 0.0f, display_out = 0.0f, display_speed = 0.0f;  // what the Distortion shows beside its curve
-    std::array<int, 22> eS{};                                           // how the grid editor made this shape
+    GridMarks grid;                                                     // how the grid editor made this shape
     int lookup_hint = 0;                                                // where the last look-up ended
 };
 

@@ -62,9 +62,8 @@ const KELO_SHAPE_Store* KELO_SG_EDITOR_COMMON::editedStore() const noexcept {
 }
 
 bool KELO_SG_EDITOR_COMMON::isGridShape() const noexcept {
-    constexpr std::size_t madeOnGrid = 20;
     const KELO_SHAPE_Store* const shape = editedStore();
-    return shape != nullptr && shape->eS[madeOnGrid] == 1;
+    return shape != nullptr && shape->grid.isWorkedOn;
 }
 
 void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int loads, int lists, int settings) {
@@ -204,7 +203,7 @@ void KELO_SG_EDITOR_COMMON::setFade(float level) {
 
 void KELO_SG_EDITOR_COMMON::takeEdit() {
     CurveSheet& sheet = CURVE_GL->tools.sheet;
-    if (std::exchange(sheet.undoPointStored, false)) finishStroke(true);
+    if (std::exchange(sheet.undoPointStored, false)) finishStroke();
     if (!std::exchange(sheet.shapeChanged, false) || editedStore() == nullptr) return;
     const auto index = static_cast<std::size_t>(editedIndex);
     const KELO_SHAPE_Store drawn(&sheet.editedShape);
@@ -230,13 +229,13 @@ void KELO_SG_EDITOR_COMMON::setSpeed(int shape, float speed) {
     lastStrokeOf[index] = ++strokes;
     post(command::SetShapeSpeed{ SG_Current->settings, shape, speed, strokes, loadCount, listCount });
     if (shape == editedIndex) loadEditedShape(true);
-    finishStroke(true);
+    finishStroke();
 }
 
-/// Lets the host know that there is something to save. After a new stroke there is nothing to redo.
-void KELO_SG_EDITOR_COMMON::finishStroke(bool isNew) {
-    if (isNew) hasLaterList = false;
-    if (SG_Current != nullptr) post(command::FinishStroke{ SG_Current->settings, loadCount, listCount, isNew });
+/// After a new stroke there is nothing to REDO.
+void KELO_SG_EDITOR_COMMON::finishStroke() {
+    hasLaterList = false;
+    if (SG_Current != nullptr) post(command::FinishStroke{ SG_Current->settings, loadCount, listCount });
 }
 
 void KELO_SG_EDITOR_COMMON::sendEdit() {
@@ -332,8 +331,7 @@ void KELO_SG_EDITOR_COMMON::paint(juce::Graphics& g) {
 
 void KELO_SG_EDITOR_COMMON::mouseDown(const juce::MouseEvent&) {
     if (!isGridShape()) return;
-    constexpr std::size_t gridLevel = 21;
-    int& level = SG_Current->SG_LFO_SHAPE[static_cast<std::size_t>(editedIndex)].eS[gridLevel];
+    int& level = SG_Current->SG_LFO_SHAPE[static_cast<std::size_t>(editedIndex)].grid.level;
     level = std::min(std::clamp(level, 0, 2) + 1, 2);
     resized();
     repaint();

@@ -72,7 +72,7 @@ private:
     void openMixedShape();
     void takeEdit();  // after every change of the curve
     void setSpeed(int shape, float speed);
-    void finishStroke(bool isNew);
+    void finishStroke();
     void finishEdit();  // ends the gesture and sends its result
 
     void setMode(int command);

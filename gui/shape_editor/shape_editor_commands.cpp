@@ -159,7 +159,6 @@ bool KELO_SG_EDITOR_COMMON::stepThroughStrokes(bool isForward) {
         if (!isSameCurve(before, tools.sheet.editedShape)) break;
     }
     CURVE_GL->editedByCommand();
-    finishStroke(false);
     return true;
 }
 

@@ -1,7 +1,6 @@
 #include "gui/shape_editor/tool_panel.h"
 
 #include "engine/chain/messages/shape_messages.h"
-#include "engine/shapes/grid_codes.h"
 #include "engine/shapes/sg_looks.h"
 #include "gui/widgets/help_lines.h"
 #include "gui/widgets/level_colours.h"
@@ -67,7 +66,7 @@ KELO_SG_EDITOR_PROPS::~KELO_SG_EDITOR_PROPS() = default;
 
 bool KELO_SG_EDITOR_PROPS::isGridShape() const {
     if (current_sg == nullptr || current_sg->SG_LFO_SHAPE.empty()) return false;
-    return current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(current_sg->currentShape())].eS[grid::isGridShape] == 1;
+    return current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(current_sg->currentShape())].grid.isWorkedOn;
 }
 
 void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {

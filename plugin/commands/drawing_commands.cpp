@@ -41,7 +41,7 @@ void finishStroke(Processor& processor, const command::FinishStroke& command) {
         return sg != nullptr;
     };
     if (!visit([&](const SG& sg) { history = sg.history; })) return;
-    if (command.isNew && history != nullptr && history->redoCount() > 0) {
+    if (history != nullptr && history->redoCount() > 0) {
         auto shorter = std::make_shared<ShapeHistory>(*history);
         shorter->dropRedo();
         history = std::move(shorter);

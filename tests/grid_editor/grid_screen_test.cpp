@@ -56,11 +56,12 @@ struct GridEditor : testing::Test {
         show(0);
     }
     void show(int level) {
-        auto& data = generator.SG_LFO_SHAPE[0].eS;
+        auto& data = generator.SG_LFO_SHAPE[0].grid;
         data = {};
-        for (int i = 0; i < 3; ++i) data[static_cast<std::size_t>(i)] = grid::codeOf(i + 1, i < level ? 50 + i : 0);
-        data[grid::isGridShape] = 1;
-        data[grid::currentLevel] = level;
+        for (int i = 0; i < 3; ++i)
+            data.codes[static_cast<std::size_t>(i)] = grid::codeOf(i + 1, i < level ? 50 + i : 0);
+        data.isWorkedOn = true;
+        data.level = level;
         screen.update_SG_Current(&generator);
         panel.WLM_Update_from_SG_Current(&generator);
     }
@@ -154,9 +155,9 @@ TEST_F(GridEditor, GoesToAnotherHiveWithEachNotchAndHearsWhatLiesThere) {
             at, { .deltaX = 0.0f, .deltaY = -0.195f, .isReversed = false, .isSmooth = false, .isInertial = false });
         EXPECT_THAT(take(screen), testing::ElementsAre("1073 1413")) << notch;
     }
-    auto& data = generator.SG_LFO_SHAPE[0].eS;  // as the engine answers
-    data[1] = grid::codeOf(1415, 0);
-    data[grid::transition] = 8;
+    auto& data = generator.SG_LFO_SHAPE[0].grid;  // as the engine answers
+    data.codes[1] = grid::codeOf(1415, 0);
+    data.transition = grid::hiveDown;
     screen.update_SG_Current(&generator);
     std::vector<std::string> sent;
     EXPECT_TRUE(test::pumpUntil([&] { return !(sent = take(screen)).empty(); }));
@@ -213,9 +214,9 @@ TEST(GridRecorder, CountsWhatStandsThereAndStartsNewFiles) {
         return folder.getChildFile("0 TRAINING 0000" + juce::String(number) + ".txt");
     };
     KELO_SHAPE_Store shape;
-    shape.eS[0] = 1075 * 5 + 3;
-    shape.eS[1] = 1075 * 7 + 9;
-    shape.eS[grid::currentLevel] = grid::variation;
+    shape.grid.codes[0] = 1075 * 5 + 3;
+    shape.grid.codes[1] = 1075 * 7 + 9;
+    shape.grid.level = grid::variation;
     const juce::String entry = trainingEntry(shape, 62, 120.0f, 7);
     EXPECT_EQ(entry, "0th0" + juce::String(grid::inBase62(5378)) + "_ba_a") << "120 beats are band 19, rate 7 is h";
     recordTraining(folder, entry);

@@ -23,14 +23,14 @@ Shapes ownShapes(int count) {
     for (int i = 0; i < count; ++i) {
         shapes.push_back(KELO_SHAPE_Store::diagonal());
         shapes.back().segments[0].y1 = 0.125f * static_cast<float>(i);
-        shapes.back().eS[0] = 7 * i;
+        shapes.back().grid.codes[0] = 7 * i;
     }
     return shapes;
 }
 
 bool areSame(const Shapes& a, const Shapes& b, std::size_t count) {
     for (std::size_t i = 0; i < count; ++i) {
-        if (i >= a.size() || i >= b.size() || a[i].eS != b[i].eS || a[i].segments.size() != b[i].segments.size())
+        if (i >= a.size() || i >= b.size() || a[i].grid != b[i].grid || a[i].segments.size() != b[i].segments.size())
             return false;
         if (a[i].segments[0].y1 != b[i].segments[0].y1) return false;
     }
@@ -256,7 +256,7 @@ struct Noted {
     bool operator==(const Noted& other) const {
         return morphMode == other.morphMode && current == other.current && knob == other.knob &&
                std::ranges::equal(shapes, other.shapes, [](const auto& a, const auto& b) {
-                   return isSameCurve(a, b) && std::equal(a.eS.begin(), a.eS.begin() + 5, b.eS.begin());
+                   return isSameCurve(a, b) && a.grid.codes == b.grid.codes;
                });
     }
 };
@@ -431,7 +431,7 @@ TEST_F(GridSessions, TellTheWindowWhatSounds) {
     tell(command::PreviewGridCode{ gate, 0, grid::codeOf(3, 99), true });
     const auto* const curve = sentWith<report::ShapeReplaced, KELO_SHAPE_Store>();
     ASSERT_NE(curve, nullptr);
-    EXPECT_EQ(curve->eS[grid::previewedPattern], 99);
+    EXPECT_EQ(curve->grid.previewedPattern, 99);
     play(2);
     EXPECT_EQ(generator(gate).SG_LFO_SHAPE_MORPHED.segments.size(), curve->segments.size()) << "it is what sounds";
 }
@@ -443,7 +443,7 @@ bool holds(const Shapes& list, const Shapes& wanted) {
     };
     return list.size() >= wanted.size() &&
            std::equal(wanted.begin(), wanted.end(), list.begin(), [&](auto& a, auto& b) {
-               return a.start == b.start && a.speed == b.speed && a.eS == b.eS &&
+               return a.start == b.start && a.speed == b.speed && a.grid == b.grid &&
                       std::ranges::equal(a.segments, b.segments, {}, valuesOf, valuesOf);
            });
 }

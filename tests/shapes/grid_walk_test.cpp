@@ -25,7 +25,7 @@ struct Walk {
         for (int i = 0; i < ownCount; ++i) {
             own.push_back(KELO_SHAPE_Store::diagonal());
             own.back().segments[0].y1 = 0.1f * static_cast<float>(i);
-            own.back().eS[0] = i;
+            own.back().grid.codes[0] = i;
         }
         shapes = own;
         hasBegun = walk.begin({ .shapes = own, .morph = 0.3f, .strokes = {} }, adds, 120, 8);
@@ -74,9 +74,9 @@ TEST(GridWalk, LeavesWhatWasChosen) {
         const Shapes& keepsOwn = c.cancels || c.adds ? end.shapes : end.undo;
         for (std::size_t i = 0; i < 3; ++i) {
             EXPECT_TRUE(drawsLike(keepsOwn[i], grid.own[i])) << c.what;
-            EXPECT_EQ(keepsOwn[i].eS, grid.own[i].eS) << c.what;
+            EXPECT_EQ(keepsOwn[i].grid, grid.own[i].grid) << c.what;
         }
-        for (const KELO_SHAPE_Store& shape : end.shapes) EXPECT_EQ(shape.eS[grid::isGridShape], 0) << c.what;
+        for (const KELO_SHAPE_Store& shape : end.shapes) EXPECT_FALSE(shape.grid.isWorkedOn) << c.what;
     }
     EXPECT_FALSE(Walk(SG::maxShapes, true).hasBegun) << "no room beside the own ones";
 }

@@ -130,7 +130,7 @@ TEST(ShapeGenerator, TakesOneDrawnShapeBetweenTwoSlices) {
         SG engine;
         setShapes(engine, { throughPoints({ { 0, 0 }, { 0.5f, 1 }, { 1, 0 } }), KELO_SHAPE_Store::diagonal(),
                             throughPoints({ { 0, 1 }, { 0.3f, 0.2f }, { 0.6f, 0.9f }, { 1, 0 } }, 0.2f) });
-        engine.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)].eS[0] = 7;
+        engine.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)].grid.codes[0] = 7;
         valueAt(engine, 0.4f, 0.5f);
 
         SG editor(engine);
@@ -148,7 +148,8 @@ TEST(ShapeGenerator, TakesOneDrawnShapeBetweenTwoSlices) {
         for (const float morph : { 0.0f, 0.2f, 0.5f, 0.8f, 1.0f })
             for (const float x : { 0.0f, 0.07f, 0.25f, 0.35f, 0.9f })
                 EXPECT_EQ(valueAt(engine, morph, x), valueAt(editor, morph, x)) << drawn << ' ' << morph << ' ' << x;
-        EXPECT_EQ(engine.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)].eS[0], 7) << "the grid editor's codes stay";
+        EXPECT_EQ(engine.SG_LFO_SHAPE[static_cast<std::size_t>(drawn)].grid.codes[0], 7)
+            << "the grid editor's codes stay";
 
         engine.SG_LFO_SHAPE.pop_back();
         engine.Update_Morph();

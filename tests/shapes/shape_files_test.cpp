@@ -34,7 +34,10 @@ TEST_F(ShapeFiles, KeepAShapeToTheFifthDecimal) {
     shape.linked = true;
     shape.start = -0.123456f;
     shape.speed = 3.5f;
-    for (int i = 0; i < 22; ++i) shape.eS[i] = i + 1;
+    shape.grid = { .codes = { 1, 2, 3 }, .level = grid::random, .halvings = 5, .variant = 20, .unused = 4 };
+    const GridMarks made = shape.grid;
+    shape.grid.isWorkedOn = true;
+    shape.grid.tempo = shape.grid.rateStep = shape.grid.previewedPattern = shape.grid.transitionPattern = 9;
     shape.push_segment({ 0, 0.123456f, 0.5f, 0.5f, 1 / 3.0f, 1 });
     shape.push_segment({ 1 / 3.0f, 0, 0.25f, 0.76543f, 1, 0.99999f });
     ASSERT_TRUE(saveShape(shapeClipboard(), shape));
@@ -44,8 +47,7 @@ TEST_F(ShapeFiles, KeepAShapeToTheFifthDecimal) {
     EXPECT_TRUE(loaded->linked);
     EXPECT_EQ(loaded->start, shape.start);
     EXPECT_EQ(loaded->speed, shape.speed);
-    EXPECT_EQ(loaded->eS, (std::array{ 1, 2, 3, 4, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 20, 0, 3 }))
-        << "codes stay, the state of the running editor doesn't";
+    EXPECT_EQ(loaded->grid, made) << "codes stay, the state of the running editor doesn't";
     ASSERT_EQ(loaded->segments.size(), shape.segments.size());
     for (std::size_t i = 0; i < shape.segments.size(); ++i) {
         const auto &saved = shape.segments[i], &back = loaded->segments[i];
@@ -116,7 +118,7 @@ TEST(ShapeXml, MakesSoundValuesOfHostileOnes) {
     EXPECT_EQ(read(R"(<x nos="2"><S0/><S01/></x>)"), nullptr);
     EXPECT_EQ(read(R"(<x nos="2147483648"><S0/></x>)"), nullptr);
     const auto gridShape = read(R"(<x nos="-2147483648" eS0="-1075" eS4="999999999" eS19="-7" eS21="99"/>)");
-    EXPECT_EQ(gridShape->eS, (std::array{ 1075, 0, 0, 0, 16, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 3 }))
+    EXPECT_EQ(gridShape->grid, (GridMarks{ .codes = { 1075 }, .level = grid::random, .halvings = 16 }))
         << "what the grid editor composes from";
     const auto damaged = read(R"(<x ST="nan" SP="inf"><S0/></x>)");
     EXPECT_EQ(damaged->start, 0.0f);

@@ -13,12 +13,11 @@ struct DrawShape {
     int stroke = 0, loads = 0, lists = 0;  // strokes from before a load or another list are for shapes that are gone
 };
 
-/// The editor's history has one more stroke, or has moved back or forward by one: there is something to save.
+/// The editor's history has one more stroke: REDO has nowhere to go from here.
 struct FinishStroke {
     static constexpr int code = 1053;
     SG_ID generator = {};
     int loads = 0, lists = 0;
-    bool isNew = true;  // nothing is left to redo
 };
 
 /// Payload: KELO_SHAPE_Store, which replaces a shape.

@@ -98,9 +98,8 @@ void KELO_SG_EDITOR_CURVE_GL::followGenerator(const SG& generator) {
     sheet.snapOn = settings.SG_GRID_SNAP == 1 || context.keys.isShiftDown();
     const int index = generator.currentShape();
     const bool hasShape = static_cast<std::size_t>(index) < generator.SG_LFO_SHAPE.size();
-    const auto& codes = hasShape ? generator.SG_LFO_SHAPE[static_cast<std::size_t>(index)].eS : std::array<int, 22>{};
-    constexpr int stepsOfStyle = 1075;  // a multiple of this means that no step is chosen
-    recallLevel = codes[21] >= 1 ? codes[21] : codes[0] % stepsOfStyle != 0 ? 0 : -1;
+    const GridMarks marks = hasShape ? generator.SG_LFO_SHAPE[static_cast<std::size_t>(index)].grid : GridMarks();
+    recallLevel = marks.level > grid::style || grid::patternOf(marks.codes[0]) != 0 ? marks.level : -1;
     layOut();
     curveChanged();
 }

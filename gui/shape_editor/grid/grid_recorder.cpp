@@ -19,11 +19,11 @@ void write(const juce::File& file, const juce::StringArray& entries) {
 }  // namespace
 
 juce::String trainingEntry(const KELO_SHAPE_Store& shape, int chosenCode, float tempo, int rateIndex) {
-    const int level = juce::jlimit<int>(grid::style, grid::random, shape.eS[grid::currentLevel]);
+    const int level = juce::jlimit<int>(grid::style, grid::random, shape.grid.level);
     juce::StringArray codes;
     for (int i = 0; i < 3; ++i) {
-        const int code = shape.eS[static_cast<std::size_t>(i)];
-        const bool isOpen = i > grid::codeIndex(level);  // then only the hive counts
+        const int code = shape.grid.codes[static_cast<std::size_t>(i)];
+        const bool isOpen = i > grid::codeIndex(level);  // only the hive counts then
         codes.add(grid::inBase62(i == grid::codeIndex(level) ? chosenCode
                                  : isOpen                    ? grid::codeOf(grid::hiveOf(code), 0)
                                                              : code));

@@ -26,10 +26,6 @@ int heldKeys(const juce::ModifierKeys& keys) {
     return (keys.isShiftDown() ? 1 : 0) + (keys.isAltDown() ? 2 : 0);
 }
 
-int codeAt(const KELO_SHAPE_Store& shape, int level) {
-    return shape.eS[static_cast<std::size_t>(grid::codeIndex(level))];
-}
-
 bool fall(float& value, float step) {
     if (value <= 0.0f) return false;
     value = std::max(0.0f, value - step);
@@ -63,7 +59,7 @@ KELO_SG_EDITOR_WAVLOOM_SCREEN::~KELO_SG_EDITOR_WAVLOOM_SCREEN() {
 
 bool KELO_SG_EDITOR_WAVLOOM_SCREEN::isShownFor(const SG* generator) {
     return generator != nullptr && !generator->SG_LFO_SHAPE.empty() &&
-           generator->SG_LFO_SHAPE[static_cast<std::size_t>(generator->currentShape())].eS[grid::isGridShape] == 1;
+           generator->SG_LFO_SHAPE[static_cast<std::size_t>(generator->currentShape())].grid.isWorkedOn;
 }
 
 const KELO_SHAPE_Store* KELO_SG_EDITOR_WAVLOOM_SCREEN::gridShape() const {
@@ -71,7 +67,7 @@ const KELO_SHAPE_Store* KELO_SG_EDITOR_WAVLOOM_SCREEN::gridShape() const {
 }
 
 int KELO_SG_EDITOR_WAVLOOM_SCREEN::levelOf(const KELO_SHAPE_Store& shape) const {
-    return juce::jlimit<int>(grid::style, grid::random, shape.eS[grid::currentLevel]);
+    return juce::jlimit<int>(grid::style, grid::random, shape.grid.level);
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::update_SG_Current(const SG* generator) {
@@ -86,15 +82,15 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::update_SG_Current(const SG* generator) {
     }
     working = sg_data->settings;
     working_level = levelOf(*shape);
-    const int change = shape->eS[grid::transition];
-    const std::array state{ change, working_level, shape->eS[0], shape->eS[1], shape->eS[2] };
+    const int change = shape->grid.transition;
+    const std::array state{ change, working_level, shape->grid.codes[0], shape->grid.codes[1], shape->grid.codes[2] };
     const bool isNews = std::exchange(seen_state, state) != state;  // the same change arrives with every later copy
     if (!mouse_inside || hovered_button != noButton || change != 0)
-        hover_cell = shape->eS[grid::previewedPattern] != 0 ? shape->eS[grid::previewedPattern]
-                                                            : grid::patternOf(codeAt(*shape, working_level));
+        hover_cell = shape->grid.previewedPattern != 0 ? shape->grid.previewedPattern
+                                                       : grid::patternOf(shape->grid.codeAt(working_level));
     if (change == none || !isNews) return;
     transition_kind = change;
-    transition_cell = shape->eS[grid::transitionPattern];
+    transition_cell = shape->grid.transitionPattern;
     transition_progress = 0.01f;
     hovered_button = noButton;
     is_glowing = false;  // on another level the next click may do something else
@@ -184,8 +180,8 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::hover() {
     if (shape == nullptr) return;
     ticks.wake();
     hovered_button = buttonAt(mouse_place);
-    // On a button and outside the cells, the chosen curve sounds, which is the one that DONE keeps.
-    const int level = levelOf(*shape), code = codeAt(*shape, level),
+    // On a button and outside the cells, what has been chosen sounds: it is what DONE keeps.
+    const int level = levelOf(*shape), code = shape->grid.codeAt(level),
               cell = hovered_button == noButton ? cellAt(mouse_place) : -1;
     if (isClickHeard && cell == clicked_cell) return;
     isClickHeard = false;
@@ -221,7 +217,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseDown(const juce::MouseEvent& event) {
     if (event.getNumberOfClicks() > 1 && levelOf(*shape) != clicked_level) return;
     clicked_level = levelOf(*shape);
     if (event.mods.isRightButtonDown() && levelOf(*shape) == grid::style) {
-        const int code = shape->eS[grid::firstCode];
+        const int code = shape->grid.codes[0];
         askForPreview(grid::style, cell < 0 ? code : grid::codeOf(grid::hiveOf(code), cell), true);
         post(command::AdaptGridRate{ sg_data->settings });
     } else if (cell >= 0) {
@@ -262,7 +258,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::press(Button button, const juce::ModifierKey
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape) {
     const SG_ID generator = sg_data->settings;
     const int reached = levelOf(shape), level = grid::codeIndex(reached);
-    const int code = grid::codeOf(grid::hiveOf(codeAt(shape, level)), cell);
+    const int code = grid::codeOf(grid::hiveOf(shape.grid.codeAt(level)), cell);
     const bool isOtherButton = !keys.isLeftButtonDown() && !keys.isRightButtonDown();
     if (isOtherButton && !anyKey(keys) && (reached == grid::variation || reached == grid::morph)) return;
     clicked_cell = cell;
@@ -273,7 +269,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
     if (is_glowing) click_glow.value = 1.0f;
     // The trace of the mouse on later levels means nothing for another code.
     const auto forgetTrace = [&] {
-        for (int later = level + 1; later < 3 && codeAt(shape, level) != code; ++later)
+        for (int later = level + 1; later < 3 && shape.grid.codeAt(level) != code; ++later)
             cell_heat[static_cast<std::size_t>(later)] = {};
     };
 
@@ -290,7 +286,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
     } else {
         // The cell that is playing is the one that stays. On the last level nothing is previewed.
         if (reached == grid::morph) post(command::ChooseGridCode{ generator, level, code });
-        record(shape, reached == grid::morph ? code : codeAt(shape, level));
+        record(shape, reached == grid::morph ? code : shape.grid.codeAt(level));
         post(command::StartGrid{ .generator = generator, .isOn = false, .heldKeys = heldKeys(keys) });
     }
 }
@@ -314,7 +310,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::refuse() {
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::record(const KELO_SHAPE_Store& shape, int code) {
     if (!record_training) return;
-    const int tempo = shape.eS[grid::tempo], rate = shape.eS[grid::rateStep];
+    const int tempo = shape.grid.tempo, rate = shape.grid.rateStep;
     const juce::String entry =
         trainingEntry(shape, code, tempo > 0 ? static_cast<float>(tempo) : 120.0f, rate > 0 ? rate - 1 : 7);
     context.files.run([entry] { recordTraining(Paths::get(Folder::trainingData), entry); });
@@ -337,9 +333,9 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::WLM_Recall(bool fromRemembered) {
         recalled.codes = { recall_codes[0], recall_codes[1], recall_codes[2] };
         recalled.level = std::min<int>(recall_codes[3], grid::morph);
     } else if (!sg_data->SG_LFO_SHAPE.empty()) {
-        const auto& data = sg_data->SG_LFO_SHAPE[static_cast<std::size_t>(sg_data->currentShape())].eS;
-        recalled.codes = { data[0], data[1], data[2] };
-        recalled.level = grid::codeIndex(data[grid::currentLevel]);
+        const GridMarks& marks = sg_data->SG_LFO_SHAPE[static_cast<std::size_t>(sg_data->currentShape())].grid;
+        recalled.codes = marks.codes;
+        recalled.level = grid::codeIndex(marks.level);
     }
     post(recalled);
     recall_available = false;

@@ -43,19 +43,7 @@ public:
     void mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) override;
 
 private:
-    /// The shape's last change, as stored in it.
-    enum Transition {
-        none,
-        begun,
-        styleChosen,
-        variationChosen,
-        morphChosen,
-        backFromRandom,
-        backFromMorph,
-        backFromVariation,
-        hiveUp,
-        hiveDown
-    };
+    using enum grid::Transition;
     enum Button { help, trace, recall, back, done, buttonCount };
     static constexpr int noButton = -1;
 

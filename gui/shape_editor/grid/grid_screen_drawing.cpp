@@ -270,7 +270,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawMarker(juce::Graphics& g, const Scene& s
         g.fillPath(fitted(plusGlyph, from.translated(scene.width * way * way, 0.0f)));
     }
     if (last_was_back) {
-        const int chosen = grid::patternOf(scene.shape.eS[static_cast<std::size_t>(scene.level)]);
+        const int chosen = grid::patternOf(scene.shape.grid.codes[static_cast<std::size_t>(scene.level)]);
         g.setColour(WLM_get_level_colour(scene.level, 0.7f));
         g.fillPath(fitted(hexagon(), boxAround(placeOf(chosen).centre, 1.554f * cell)));
     }
@@ -336,7 +336,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawRandomLevel(juce::Graphics& g, const Sce
                          : transition_kind == backFromRandom ? std::sqrt(1.0f - transition_progress)
                                                              : 1.0f;
     const float open = cube(1.0f - closed);
-    const Cell cell = placeOf(grid::patternOf(scene.shape.eS[2]));
+    const Cell cell = placeOf(grid::patternOf(scene.shape.grid.codes[2]));
     const float radius = cell.radius / 0.9f;
     g.setColour(Colours::black.withAlpha(0.52f * (1.0f - open)));
     g.fillAll();

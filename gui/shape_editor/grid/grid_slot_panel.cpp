@@ -24,11 +24,7 @@ juce::Colour lightened(int level, float alpha, float towardsWhite) {
 }
 
 int levelOf(const KELO_SHAPE_Store& shape) {
-    return juce::jlimit<int>(grid::style, grid::random, shape.eS[grid::currentLevel]);
-}
-
-int codeAt(const KELO_SHAPE_Store& shape, int level) {
-    return shape.eS[static_cast<std::size_t>(grid::codeIndex(level))];
+    return juce::jlimit<int>(grid::style, grid::random, shape.grid.level);
 }
 
 }  // namespace
@@ -43,7 +39,7 @@ KELO_SG_EDITOR_WAVLOOM::KELO_SG_EDITOR_WAVLOOM(EditorContext& window)
 const KELO_SHAPE_Store* KELO_SG_EDITOR_WAVLOOM::gridShape() const {
     if (current_sg == nullptr || current_sg->SG_LFO_SHAPE.empty()) return nullptr;
     const KELO_SHAPE_Store& shape = current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(current_sg->currentShape())];
-    return shape.eS[grid::isGridShape] == 1 ? &shape : nullptr;
+    return shape.grid.isWorkedOn ? &shape : nullptr;
 }
 
 void KELO_SG_EDITOR_WAVLOOM::WLM_Update_from_SG_Current(const SG* generator) {
@@ -51,7 +47,7 @@ void KELO_SG_EDITOR_WAVLOOM::WLM_Update_from_SG_Current(const SG* generator) {
     repaint();
     if (current_sg == nullptr || current_sg->SG_LFO_SHAPE.empty()) return;
     const int shape = current_sg->currentShape();
-    const int change = current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(shape)].eS[grid::transition];
+    const int change = current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(shape)].grid.transition;
     if (std::exchange(shown_shape, shape) != shape) {
         flash_kind = last_flash_kind = 0;
         for (Row& row : rows) {
@@ -104,7 +100,7 @@ void KELO_SG_EDITOR_WAVLOOM::mouseDown(const juce::MouseEvent& press) {
         } else if (shift.value > 0.0f && fromTop >= 0.8589f && fromTop < 0.9711f) {
             askForHive(level);
         } else if (level <= grid::variation && row.area.getCentre().getDistanceFrom(press.position) < 0.35f * height) {
-            post(command::ChooseGridCode{ generator, level, codeAt(*shape, level) });
+            post(command::ChooseGridCode{ generator, level, shape->grid.codeAt(level) });
         }
         return;
     }
@@ -117,10 +113,11 @@ void KELO_SG_EDITOR_WAVLOOM::askForHive(int level) {
         const KELO_SHAPE_Store* const shape = gridShape();
         if (shape == nullptr || !(SG_ID(current_sg->settings) == generator) || levelOf(*shape) != level) return;
         const auto wanted = std::min<juce::int64>(std::abs(text.getLargeIntValue()), grid::hiveCount - 1);
-        post(command::StepGridHive{ generator, level, static_cast<int>(wanted) - grid::hiveOf(codeAt(*shape, level)) });
+        post(command::StepGridHive{ generator, level,
+                                    static_cast<int>(wanted) - grid::hiveOf(shape->grid.codeAt(level)) });
     };
     context.prompts.askText(*this, "Set Hive Number", "Set Hive Number (0 - " + juce::String(grid::hiveCount - 1) + ")",
-                            juce::String(grid::hiveOf(codeAt(*gridShape(), level))), typed);
+                            juce::String(grid::hiveOf(gridShape()->grid.codeAt(level))), typed);
 }
 
 void KELO_SG_EDITOR_WAVLOOM::frame(float seconds) {
@@ -203,7 +200,7 @@ void KELO_SG_EDITOR_WAVLOOM::drawRow(juce::Graphics& g, int level, const KELO_SH
     g.setColour(colour(0.61f + 0.39f * done + 0.39f * hover));
     g.strokePath(hexagon(1.0f), juce::PathStrokeType(0.0289f * h));
 
-    const int code = codeAt(shape, level), previewed = isActive ? shape.eS[grid::previewedPattern] : 0;
+    const int code = shape.grid.codeAt(level), previewed = isActive ? shape.grid.previewedPattern : 0;
     const int pattern = previewed != 0 ? previewed : grid::patternOf(code);
     const float strength = previewed != 0 ? 0.7f + 0.3f * done : 1.0f;
     g.setFont(editorFont(FontRole::text, 0.17f * h));
@@ -263,8 +260,8 @@ void KELO_SG_EDITOR_WAVLOOM::drawButtons(juce::Graphics& g, int level, int shape
 }
 
 void KELO_SG_EDITOR_WAVLOOM::drawHint(juce::Graphics& g, const KELO_SHAPE_Store& shape) {
-    const int active = grid::codeIndex(levelOf(shape)), style = grid::styleOf(shape.eS[grid::firstCode]);
-    const bool hasRhythm = style != 1 && style != 3;  // stairs and simple curves have no busier versions
+    const int active = grid::codeIndex(levelOf(shape)), style = grid::styleOf(shape.grid.codes[0]);
+    const bool hasRhythm = style != 1 && style != 3;  // stairs and simple curves don't get busier
     const char* const hint = active == grid::style                    ? "RIGHT-CLICK\n\nTO\n\nADJUST RATE"
                              : active == grid::variation && hasRhythm ? "RELAXED on TOP\n-\nBUSY on BOTTOM"
                                                                       : nullptr;

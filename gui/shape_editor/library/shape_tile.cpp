@@ -21,7 +21,7 @@ juce::Colour darkened(juce::Colour colour, float divisor) {
 }
 
 bool looksLike(const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) noexcept {
-    return a.start == b.start && a.speed == b.speed && a.eS == b.eS && a.segments.size() == b.segments.size() &&
+    return a.start == b.start && a.speed == b.speed && a.grid == b.grid && a.segments.size() == b.segments.size() &&
            a.segments.size() > 0 &&
            std::memcmp(a.segments.data(), b.segments.data(), a.segments.size() * sizeof(KELO_SHAPE_SEGMENT_Store)) == 0;
 }
@@ -151,12 +151,12 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paint(juce::Graphics& g) {
 
 void KELO_SHAPE_PREVIEW_CONTAINER::paintGridCodes(juce::Graphics& g) const {
     const auto height = static_cast<float>(getHeight());
-    const auto& codes = gridCodes();
+    const GridMarks& marks = gridMarks();
     const auto square = [](float size, juce::Point<float> at) {
         return juce::Rectangle<float>(size, size).withCentre(at);
     };
-    if (codes[grid::isGridShape] == 1) {
-        for (int level = 0; level <= std::min<int>(codes[grid::currentLevel], grid::random); ++level) {
+    if (marks.isWorkedOn) {
+        for (int level = 0; level <= std::min<int>(marks.level, grid::random); ++level) {
             const float size = 1.1f * (0.55f - 0.17f * static_cast<float>(level)) * height;
             g.setColour(WLM_get_colour(level, isActive() ? 1.0f : 0.5f));
             if (level <= grid::morph)
@@ -167,9 +167,9 @@ void KELO_SHAPE_PREVIEW_CONTAINER::paintGridCodes(juce::Graphics& g) const {
         }
         return;
     }
-    const int level = grid::codeIndex(codes[grid::currentLevel]);
-    const bool isMade = std::any_of(codes.begin(), codes.begin() + 4, [](int code) { return code != 0; });
-    if (!isMade || (level == grid::style && grid::patternOf(codes[grid::firstCode]) == 0)) return;
+    const int level = grid::codeIndex(marks.level);
+    const bool isMade = marks.codes != std::array<int, 3>{};
+    if (!isMade || (level == grid::style && grid::patternOf(marks.codes[0]) == 0)) return;
     const Badge sign = badge();
     const auto cell = gridGlyph::fitted(gridGlyph::cell(), square(sign.size, sign.middle));
     const juce::Colour colour = WLM_get_level_colour(level, sign.strength);

@@ -45,7 +45,7 @@ protected:
 
     virtual bool isActive() const noexcept = 0;
     virtual Colours colours() const;
-    virtual const std::array<int, 22>& gridCodes() const { return shown.eS; }
+    virtual const GridMarks& gridMarks() const { return shown.grid; }
     virtual Badge badge() const = 0;
     virtual void paintFrame(juce::Graphics& g, juce::Rectangle<float> area) const = 0;  // in the colour that is set
     virtual juce::String speedLabel() const = 0;                                        // empty = none

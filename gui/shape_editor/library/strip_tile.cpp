@@ -1,6 +1,5 @@
 #include "gui/shape_editor/library/strip_tile.h"
 
-#include "engine/shapes/grid_codes.h"
 #include "gui/window/editor_command.h"
 
 #include <utility>
@@ -81,10 +80,10 @@ StripTile::Colours StripTile::colours() const {
 }
 
 /// The grid editor changes them in the generator's copy.
-const std::array<int, 22>& StripTile::gridCodes() const {
-    const bool isInGenerator = sg != nullptr && index >= 0 && index < static_cast<int>(sg->SG_LFO_SHAPE.size()) &&
-                               shown.eS[grid::isGridShape] == 1;
-    return isInGenerator ? sg->SG_LFO_SHAPE[static_cast<std::size_t>(index)].eS : shown.eS;
+const GridMarks& StripTile::gridMarks() const {
+    const bool isInGenerator =
+        sg != nullptr && index >= 0 && index < static_cast<int>(sg->SG_LFO_SHAPE.size()) && shown.grid.isWorkedOn;
+    return isInGenerator ? sg->SG_LFO_SHAPE[static_cast<std::size_t>(index)].grid : shown.grid;
 }
 
 StripTile::Badge StripTile::badge() const {

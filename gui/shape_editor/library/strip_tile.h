@@ -26,7 +26,7 @@ public:
 private:
     bool isActive() const noexcept override;
     Colours colours() const override;
-    const std::array<int, 22>& gridCodes() const override;
+    const GridMarks& gridMarks() const override;
     Badge badge() const override;
     void paintFrame(juce::Graphics& g, juce::Rectangle<float> area) const override;
     juce::String speedLabel() const override;
