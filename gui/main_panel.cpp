@@ -200,7 +200,7 @@ struct KELO_GUI_MAIN::CommandRow {
 constexpr KELO_GUI_MAIN::CommandRow KELO_GUI_MAIN::commandRows[] = {
     { EditorCommand::close, EditorCommand::close, [](auto& p, int) { p.closeShapeEditor(); } },
     { EditorCommand::presetEdited, EditorCommand::presetEdited, [](auto& p, int) {
-         p.presetPanel.markEdited();
+         p.presetPanel.presetDesk().markEdited();
          p.post(command::SetPresetEdited{ .isEdited = true });
      } },
     { EditorCommand::blackFlash, EditorCommand::blackFlash, [](auto& p, int) { p.blackness = 1.0f; p.ticks.wake(); } },

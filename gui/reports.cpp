@@ -46,6 +46,10 @@ void withGrid(Main& main, Action&& action) {
 
 // ------------------------------------------------------------------------------------------------ presets
 
+PresetDesk& deskOf(Main& main) {
+    return main.presetPanel.presetDesk();
+}
+
 PresetPanelState stateOf(const report::PresetPanel& panel, const COMMAND_POST& record) {
     return { .name = textFromBytes(record.text.c_str()),
              .edited = panel.isEdited,
@@ -178,16 +182,16 @@ constexpr ReportRow rows[] = {
     at<[](Main& m, const report::ThemeChanged& r) { m.setTheme(r.theme); }>(),
     at<changePreference>(),
 
-    at<[](Main& m, const report::FactoryPresetsInstalled& r) { m.presetPanel.presetsInstalled(r.failures); }>(),
-    at<[](Main& m, const report::PresetSaved&, COMMAND_POST& record) { m.presetPanel.saveAnswered(record); }>(),
-    at<[](Main& m, const report::PresetAdded&, COMMAND_POST& record) { m.presetPanel.saveAnswered(record); }>(),
-    at<[](Main& m, const report::PresetNotSaved&, COMMAND_POST& record) { m.presetPanel.saveAnswered(record); }>(),
+    at<[](Main& m, const report::FactoryPresetsInstalled& r) { deskOf(m).presetsInstalled(r.failures); }>(),
+    at<[](Main& m, const report::PresetSaved&, COMMAND_POST& record) { deskOf(m).saveAnswered(record); }>(),
+    at<[](Main& m, const report::PresetAdded&, COMMAND_POST& record) { deskOf(m).saveAnswered(record); }>(),
+    at<[](Main& m, const report::PresetNotSaved&, COMMAND_POST& record) { deskOf(m).saveAnswered(record); }>(),
     at<[](Main& m, const report::PresetLoaded& r, COMMAND_POST& record) {
-        m.presetPanel.presetLoaded(r, textFromBytes(record.text.c_str()));
+        deskOf(m).presetLoaded(r, textFromBytes(record.text.c_str()));
     }>(),
-    at<[](Main& m, const report::PresetMoved&) { m.presetPanel.presetMoved(); }>(),
-    at<[](Main& m, const report::PresetNotLoaded& r) { m.presetPanel.loadFailed(r); }>(),
-    at<[](Main& m, const report::PresetEdited&) { m.presetPanel.editedInEngine(); }>(),
+    at<[](Main& m, const report::PresetMoved&) { deskOf(m).presetMoved(); }>(),
+    at<[](Main& m, const report::PresetNotLoaded& r) { deskOf(m).loadFailed(r); }>(),
+    at<[](Main& m, const report::PresetEdited&) { deskOf(m).editedInEngine(); }>(),
     at<showPreset>(),
     at<[](Main& m, const report::SnapshotsShown& r) { m.presetPanel.showSnapshots(r.last); }>(),
     at<[](Main& m, const report::SnapshotSet& r, COMMAND_POST& record) {

@@ -15,6 +15,7 @@ namespace tovex {
 
 KELO_GUI_PRESET::KELO_GUI_PRESET(EditorContext& window)
     : context(window),
+      desk(*this, window.files),
       presetSelector(window.prompts, EditorCommand::presetSelector),
       settingsPanel(window),
       ticks([this](float seconds) { frame(seconds); }) {
@@ -32,14 +33,8 @@ KELO_GUI_PRESET::KELO_GUI_PRESET(EditorContext& window)
     constexpr int windowsPerHint = 7;
     const auto now = juce::Time::getCurrentTime();
     if ((now.getMinutes() + now.getSeconds()) % windowsPerHint == 1) secondsToHint = 2.9f;
-    recoverAbandonedPresets();
-    if (presetCache.loadCache()) adoptList();
-    refreshList();
-}
-
-KELO_GUI_PRESET::~KELO_GUI_PRESET() {
-    // Presets that a restore has put aside, while nobody is left to hear of the new ones: the user has agreed to it.
-    if (folderAside != juce::File()) context.files.run([aside = folderAside] { (void)moveToTrash(aside); });
+    desk.forwardTo(*this);
+    desk.open();
 }
 
 // ------------------------------------------------------------------------------------------------ layout
@@ -154,13 +149,13 @@ void KELO_GUI_PRESET::mouseDown(const juce::MouseEvent& event) {
     const Area area = areaAt(event.getPosition());
     switch (area) {
         case Area::logo:
-            if (keys.isShiftDown() && !keys.isPopupMenu()) return installFactoryPresets();
-            if (keys.isAltDown() && !keys.isPopupMenu()) return restoreFactoryPresets();
+            if (keys.isShiftDown() && !keys.isPopupMenu()) return desk.installFactoryPresets();
+            if (keys.isAltDown() && !keys.isPopupMenu()) return desk.restoreFactoryPresets();
             return tellParent(*this, EditorCommand::toggleAbout);
         case Area::web:
             return tellParent(*this, EditorCommand::openWebPage);
         case Area::star:
-            return toggleFavourite();
+            return desk.toggleFavourite();
         case Area::undo:
             if (undoAvailable) pressed = area;
             post(command::UndoKnob{});
@@ -311,17 +306,17 @@ void KELO_GUI_PRESET::handleCommandMessage(int command) {
         case EditorCommand::plusRight:
             return showMoveMenu();
         case EditorCommand::savePreset:
-            return saveEntered();
+            return desk.saveAs(presetSelector.enteredName, browsedPack());
         case EditorCommand::exportPreset:
-            return exportToDesktop();
+            return desk.exportToDesktop();
         case EditorCommand::deletePreset:
-            return deletePreset();
+            return desk.deleteCurrent();
         case EditorCommand::storeMidiMap:
             return post(command::StoreDefaultMidiMap{});
         case EditorCommand::exportFavourites:
-            return exportFavourites();
+            return askForPackName();
         case EditorCommand::autoSaveSession:
-            return toggleAutoSave();
+            return desk.toggleAutoSave();
         default:
             if (command >= EditorCommand::lockOff && command <= EditorCommand::lock3) tellParent(*this, command);
     }
@@ -379,6 +374,25 @@ void KELO_GUI_PRESET::setFade(float level) {
 
 // ------------------------------------------------------------------------------------------------ from engine and
 // window
+
+/// A restored project, or a window that has just opened.
+void KELO_GUI_PRESET::set_PRESET(const PresetPanelState& state) {
+    lockButton.set(juce::jlimit(0, 4, state.lock));
+    if (lockButton.mode != 1) thumbnailLoaded.fill(false);
+    midiLearnOn = state.learnOn;
+    helpButton.on = helpShown = helpPanel.enabled = state.helpOpen;
+    settingsButton.open = state.settingsOpen;
+    settingsShown = state.settingsOpen && !state.helpOpen;
+    helpOpen.value = helpShown ? 1.0f : 0.0f;
+    settingsOpen.value = settingsShown ? 1.0f : 0.0f;
+    meterLayout = state.layout == 1 || state.layout == 2 ? state.layout : 0;
+    inputMeter.expanded = meterLayout == 1;
+    outputMeter.expanded = meterLayout == 2;
+    resized();
+    repaint();
+    ticks.wake();
+    desk.restore({ state.name, state.favourite, state.edited, {} });
+}
 
 void KELO_GUI_PRESET::setKnobUndo(bool canUndo, bool canRedo) {
     undoAvailable = canUndo;

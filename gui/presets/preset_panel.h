@@ -1,15 +1,10 @@
-// The strip at the top of the window: presets, locks, MIDI learn, undo, meters, help, settings.
-//
-// The panel decodes and plays nothing. It asks the engine, shows a choice at once, and believes only the answer: what
-// CurrentPreset says is what sounds. All work on files runs on the window's file worker, and begins when the engine has
-// answered what it was asked before.
+// The strip at the top of the window: the preset's name, locks, MIDI learn, undo, meters, help, settings. What it does
+// to presets is the desk's work.
 #pragma once
 
-#include "engine/chain/messages/preset_messages.h"
 #include "engine/shapes/shapes.h"
 #include "gui/presets/lock_button.h"
-#include "gui/presets/preset_jobs.h"
-#include "gui/presets/preset_list.h"
+#include "gui/presets/preset_desk.h"
 #include "gui/presets/preset_selector.h"
 #include "gui/widgets/help_panel.h"
 #include "gui/widgets/level_meter.h"
@@ -28,30 +23,12 @@ struct PresetPanelState {
     bool learnOn = false, favourite = false;
 };
 
-/// What sounds, as the engine has told. Save, star, move, export and delete start from it, never from a place in the
-/// list.
-struct CurrentPreset {
-    juce::String name = "INIT";
-    bool isFavourite = false, isEdited = false;
-    FileStamp file;        // when it was loaded or saved; another one there now is not ours
-    bool isMoved = false;  // by host or controller: auto-save must not write a song's automation into its presets
-
-    juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
-};
-
-class KELO_GUI_PRESET : public juce::Component, public POST_COMMAND {
+class KELO_GUI_PRESET : public juce::Component, public POST_COMMAND, private PresetDeskOwner {
 public:
     explicit KELO_GUI_PRESET(EditorContext& context);
-    ~KELO_GUI_PRESET() override;
 
     // --- From the engine
-    void presetsInstalled(int failed);  // factory presets were written anew; so many could not be
-    void presetLoaded(const report::PresetLoaded& loaded, const juce::String& name);
     void set_PRESET(const PresetPanelState& state);
-    void saveAnswered(const COMMAND_POST& report);
-    void presetMoved();                                       // by host or controller
-    void loadFailed(const report::PresetNotLoaded& failure);  // shows why
-    void editedInEngine();                                    // a shape, or a control that somebody else moves
     void setKnobUndo(bool canUndo, bool canRedo);
     void setLearning(bool on, bool keep, bool ask, int count);
     void midiActivity();
@@ -59,7 +36,6 @@ public:
     void setSnapshot(int index, std::unique_ptr<KELO_SHAPE_Store> shape);
 
     // --- From the window
-    void markEdited();
     void showHelp(const juce::String& text, int index);
     void setLockMode(int mode);  // 0 none, 1..3, 4 the user's own
     void importPreset(const juce::File& file);
@@ -68,9 +44,8 @@ public:
     void flashLearn();          // a control has got its controller
     KELO_VUMETER& meter(int channel) { return channel == KELO_VUMETER::input ? inputMeter : outputMeter; }
 
-    const CurrentPreset& currentPreset() const noexcept { return current; }
-    /// The engine still owes an answer.
-    bool isBusy() const noexcept { return openLoad != 0 || !openSaves.empty() || !waiting.empty(); }
+    /// Loads, saves and files presets. The engine's answers about them go there directly.
+    PresetDesk& presetDesk() noexcept { return desk; }
 
     void paint(juce::Graphics& g) override;
     void paintOverChildren(juce::Graphics& g) override;
@@ -103,65 +78,25 @@ private:
     void setMeterLayout(int layout);
     void frame(float seconds);
 
-    // --- Presets (preset_panel_files.cpp)
+    // --- Choosing a preset (preset_panel_menu.cpp)
     void presetChosen();
-    void loadWanted();
-    void load(const juce::String& name, bool onlyAfterSave);
-    struct SavedFile {
-        juce::File file;
-        bool isFavourite = false;
-        bool isCopy = false;      // what sounds keeps its name
-        bool mayReplace = false;  // the user has agreed, or it is the preset's own file
-    };
-    struct OpenSave {
-        int ticket;
-        SavedFile wanted;
-    };
-    void save(const SavedFile& wanted);
-    void saveInTurn(const SavedFile& wanted);
-    void saveEntered();
-    void askToReplace(const SavedFile& wanted);
-    void exportToDesktop();
-    void deletePreset();
-    void showMoveMenu();
-    void movePreset(const juce::String& target, bool mayReplace);
-    void toggleFavourite();
-    void markFavourite(bool isFavourite);
-    void copyDropped(const juce::File& file, const juce::String& name, bool mayReplace);
-
-    // --- The engine's answers
-    /// Does the work at once, or as soon as the engine has answered: a star set right after a save belongs to the new
-    /// file.
-    void whenAnswered(std::function<void()> work);
-    void answered();
-    void setCurrent(CurrentPreset preset);
-    void showEdited();
-    /// The file of what sounds has got another name.
-    void followFile(const juce::String& newName);
-
-    // --- The list
-    struct ListState;
-    void refreshList(std::function<void()> done = {});
-    void adoptList();
-    void showCurrent();  // whatever has been chosen meanwhile
-    void repeatWithList(int command);
-    void filesChanged();
-
-    // --- Menu, packs and factory presets (preset_panel_menu.cpp)
     void openMenu();
     void showMenu();
     void menuChosen(const PresetItems& shown, int code);
-    void toggleMarker(const char* fileName, std::function<void()> done);
-    void toggleAutoSave();
-    void exportFavourites();
-    void exportPack(const juce::String& pack);
-    void installFactoryPresets();
-    void restoreFactoryPresets();
-    void finishRestore(bool isDone);
-    void recoverAbandonedPresets();
+    void showMoveMenu();
+    void askForPackName();
+    /// The pack that is browsed, or none.
+    juce::String browsedPack();
+    /// For arrows and die while the list is empty.
+    void repeatWithList(int command);
 
-    /// For what fails on the disk. `what` as in "Couldn't Save Preset".
-    void reportFailure(const char* what, const juce::String& name, const juce::File& folder);
+    // --- From the desk
+    void inform(const juce::String& title, const juce::String& text) override;
+    void confirm(const juce::String& title, const juce::String& text, std::function<void(bool isOk)> answer) override;
+    void loadBegins() override;
+    void presetChanged() override;
+    void marksChanged() override;
+    void listChanged() override;
 
     // --- Painting (preset_panel_paint.cpp)
     void paintLogo(juce::Graphics& g) const;
@@ -172,6 +107,7 @@ private:
     void paintStar(juce::Graphics& g) const;
 
     EditorContext& context;
+    PresetDesk desk;
     PresetSelector presetSelector;
     KELO_VUMETER inputMeter{ KELO_VUMETER::input }, outputMeter{ KELO_VUMETER::output };
     KELO_PREFERENCE_SHOW settingsButton;
@@ -181,19 +117,7 @@ private:
     KELO_FX_LOAD saveButton;
     std::array<KELO_SG_SHAPE, snapshots> thumbnails;
 
-    // Presets
-    PresetCacheManager presetCache;
-    std::shared_ptr<const PresetItems> list = std::make_shared<PresetItems>();
-    CurrentPreset current;
-    bool hasEditedMeanwhile = false;  // since the last save or load was asked for
-    juce::String wantedName;          // the last one chosen
-    int lastTicket = 0, openLoad = 0;
-    std::vector<OpenSave> openSaves;
-    std::vector<std::function<void()>> waiting;
-    bool isAskingToKeepMap = false, isMenuWanted = false, autoSaveSession = false;
-    PresetMenu menuState;
-    enum class Factory { none, installing, restoring } factory = Factory::none;
-    juce::File folderAside;  // the presets that a restore replaces
+    bool isAskingToKeepMap = false, isMenuWanted = false;
 
     // Buttons
     LockButton lockButton;

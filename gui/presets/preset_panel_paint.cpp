@@ -70,7 +70,7 @@ void KELO_GUI_PRESET::paint(juce::Graphics& g) {
     const float height = static_cast<float>(getHeight());
     if (getWidth() < 1 || getHeight() < 1) return;
     g.fillAll(panelColour::ground);
-    if (autoSaveSession) {
+    if (desk.isAutoSaving()) {
         g.setColour(juce::Colours::red.withAlpha(0.5f));
         g.fillRect(presetSelector.getBounds().expanded(2));
     }
@@ -142,11 +142,12 @@ void KELO_GUI_PRESET::paintStar(juce::Graphics& g) const {
     const auto place = juce::AffineTransform::scale(static_cast<float>(getHeight()) / 55.0f)
                            .translated(0.186f * static_cast<float>(getWidth()), 0.5f * static_cast<float>(getHeight()));
     const float hover = hoverLevels[static_cast<std::size_t>(Area::star)].value;
-    g.setColour(current.isFavourite ? panelColour::hint : juce::Colour(0xff15161a));
+    const bool isFavourite = desk.currentPreset().isFavourite;
+    g.setColour(isFavourite ? panelColour::hint : juce::Colour(0xff15161a));
     g.fillPath(star, place);
-    if (current.isFavourite && hover <= 0.0f) return;
-    const auto outline = current.isFavourite ? panelColour::hint.withAlpha(hover)
-                                             : juce::Colour(0xff808080).interpolatedWith(lightGrey, hover);
+    if (isFavourite && hover <= 0.0f) return;
+    const auto outline =
+        isFavourite ? panelColour::hint.withAlpha(hover) : juce::Colour(0xff808080).interpolatedWith(lightGrey, hover);
     g.setColour(outline);
     g.strokePath(star, juce::PathStrokeType(0.03f * static_cast<float>(getHeight())), place);
 }

@@ -21,11 +21,12 @@ public:
     ~FileWorker();
 
     void run(std::function<void()> job);  // [message]
-    /// `answer` gets what `job` returns, on the message thread, unless the asker has gone by then.
-    template <typename Job, typename Answer>
-    void run(juce::Component& asker, Job job, Answer answer) {
-        run([asker = juce::Component::SafePointer<juce::Component>(&asker), job = std::move(job),
-             answer = std::move(answer)]() mutable {
+    /// `answer` gets what `job` returns, on the message thread, unless the asker has gone by then: a component, or what
+    /// else can be referred to weakly.
+    template <typename Asker, typename Job, typename Answer>
+    void run(Asker& asker, Job job, Answer answer) {
+        using Known = std::conditional_t<std::is_base_of_v<juce::Component, Asker>, juce::Component, Asker>;
+        run([asker = juce::WeakReference<Known>(&asker), job = std::move(job), answer = std::move(answer)]() mutable {
             if constexpr (std::is_void_v<std::invoke_result_t<Job&>>) {
                 job();
                 reply([asker = std::move(asker), answer = std::move(answer)]() mutable {

@@ -91,15 +91,15 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     for (int i = 0; i < 200 && talk.getValue() != 0.7f; ++i) render(plugin, steadyTone(0.05), song);
     ASSERT_EQ(talk.getValue(), 0.7f);
 
-    const auto& panel = window->mainPanel().presetPanel;
+    const auto& desk = window->mainPanel().presetPanel.presetDesk();
     const auto shown = [&](const juce::AudioProcessorParameter& parameter) {
         for (const auto& element : window->mainPanel().view.elements())
             if (element != nullptr && element->hostParamIndex == parameter.getParameterIndex()) return element->value;
         return -1.0f;
     };
-    EXPECT_TRUE(test::pumpUntil([&] { return panel.currentPreset().name == "Haze" && shown(talk) == 0.7f; }))
-        << panel.currentPreset().name << ", Talk " << shown(talk);
-    EXPECT_TRUE(panel.currentPreset().isFavourite);
+    EXPECT_TRUE(test::pumpUntil([&] { return desk.currentPreset().name == "Haze" && shown(talk) == 0.7f; }))
+        << desk.currentPreset().name << ", Talk " << shown(talk);
+    EXPECT_TRUE(desk.currentPreset().isFavourite);
     EXPECT_EQ(shown(control(plugin, "Drive")), control(plugin, "Drive").getValue());
 }
 

@@ -3,9 +3,11 @@
 #include "engine/chain/preset_file.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "gui/presets/preset_desk.h"
 #include "gui/presets/preset_jobs.h"
 #include "gui/presets/preset_list.h"
 #include "tests/support/environment.h"
+#include "tests/support/message_loop.h"
 #include "tests/support/temporary_home.h"
 
 #include <gmock/gmock.h>
@@ -201,6 +203,95 @@ TEST_F(PresetFiles, HostileArchivesChangeNothing) {
 
     for (const char* name : { "ZARN Tovex_PACK_.zip", "ZARN Tovex_PACK_...zip", "Presets.zip" })
         EXPECT_EQ(packFolderOf(home.getChildFile(name)), "") << name;
+}
+
+/// A desk between a player who agrees or not and an engine that answers when the test does.
+struct DeskRig : PresetDeskOwner {
+    void inform(const juce::String& title, const juce::String&) override { asked.add(title); }
+    void confirm(const juce::String& title, const juce::String&, std::function<void(bool)> answer) override {
+        asked.add(title);
+        answer(isOk);
+    }
+    /// The last message of this kind that the desk has sent by now.
+    template <typename Message>
+    std::optional<Message> sent() {
+        std::vector<CommandRecord> records;
+        desk.fill_all_posts(records);
+        std::optional<Message> last;
+        for (const auto& record : records)
+            if (const auto* const message = record->as<Message>()) last = *message;
+        return last;
+    }
+    /// All work on files that is asked for now, and what follows from it.
+    void settle() {
+        for (int round = 0; round < 3; ++round) {
+            bool isDone = false;
+            files.run(
+                desk, [] {}, [&] { isDone = true; });
+            ASSERT_TRUE(test::pumpUntil([&] { return isDone; }));
+        }
+    }
+
+    const juce::ScopedJuceInitialiser_GUI juceIsRunning;
+    bool isOk = false;
+    juce::StringArray asked;
+    FileWorker files;
+    PresetDesk desk{ *this, files };
+};
+
+TEST_F(PresetFiles, ADeskReplacesNothingWithoutAsking) {
+    struct Case {
+        const char* what;
+        void (*act)(PresetDesk& desk);
+    };
+    const Case cases[] = {
+        { "move", [](PresetDesk& desk) { desk.moveCurrentTo("Stage"); } },
+        { "drop", [](PresetDesk& desk) { desk.importPreset(presetFile("Haze"), "Stage"); } },
+    };
+    for (const Case& c : cases) {
+        add("Haze", "(A00)", 1);
+        add("Stage/Haze", "(A00)", 2);
+        DeskRig rig;
+        rig.desk.restore({ .name = "Haze" });
+        for (const bool isOk : { false, true }) {
+            rig.isOk = isOk;
+            c.act(rig.desk);
+            rig.settle();
+            EXPECT_EQ(soundOf("Stage/Haze"), isOk ? 1 : 2) << c.what;
+        }
+        EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?,Replace Preset ?") << c.what;
+    }
+
+    // Only the engine can tell whether a name is taken when it saves.
+    DeskRig rig;
+    rig.isOk = true;
+    rig.desk.saveAs("Haze", "Stage");
+    rig.settle();
+    const auto first = rig.sent<command::SavePreset>();
+    ASSERT_TRUE(first && first->isNew);
+    rig.desk.saveAnswered(report::PresetNotSaved{ .ticket = first->ticket, .isTaken = true });
+    rig.settle();
+    const auto second = rig.sent<command::SavePreset>();
+    ASSERT_TRUE(second && !second->isNew);
+    EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?");
+}
+
+TEST_F(PresetFiles, ADeskFilesThePresetThatIsShownWhileItLoads) {
+    add("Haze", "(A00)", 1);
+    add("Rain", "(A00)", 2);
+    add("Stage/Other");
+    DeskRig rig;
+    rig.desk.restore({ .name = "Haze" });
+    rig.desk.want("Rain");
+    rig.desk.loadWanted();
+    rig.desk.moveCurrentTo("Stage");
+    rig.settle();
+    EXPECT_EQ(soundOf("Rain"), 2) << "the engine still reads it";
+    rig.desk.presetLoaded({ .ticket = rig.sent<command::LoadPreset>()->ticket }, "Rain");
+    rig.settle();
+    EXPECT_EQ(soundOf("Stage/Rain"), 2);
+    EXPECT_EQ(soundOf("Haze"), 1);
+    EXPECT_EQ(rig.desk.currentPreset().name, "Stage/Rain");
 }
 
 }  // namespace

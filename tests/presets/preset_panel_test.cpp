@@ -36,9 +36,12 @@ struct Instance {
         plugin.processBlock(block, midi);
         for (CommandRecord record; plugin.ring_engine_to_gui.pop(record);) {
             const auto text = textFromBytes(record->text.c_str());
-            if (const auto* const loaded = record->as<report::PresetLoaded>()) panel.presetLoaded(*loaded, text);
-            if (const auto* const failure = record->as<report::PresetNotLoaded>()) panel.loadFailed(*failure);
-            if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>()) panel.saveAnswered(*record);
+            if (const auto* const loaded = record->as<report::PresetLoaded>())
+                panel.presetDesk().presetLoaded(*loaded, text);
+            if (const auto* const failure = record->as<report::PresetNotLoaded>())
+                panel.presetDesk().loadFailed(*failure);
+            if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>())
+                panel.presetDesk().saveAnswered(*record);
             if (const auto* const state = record->as<report::PresetPanel>()) {
                 panel.set_PRESET({ .name = text, .edited = state->isEdited, .favourite = state->isFavourite });
                 isGreeted = true;
@@ -54,7 +57,7 @@ struct Instance {
             context.files.run(
                 parent, [] {}, [&] { isWorkDone = true; });
             do tick();
-            while (!isWorkDone || panel.isBusy());
+            while (!isWorkDone || panel.presetDesk().isBusy());
             ++quietRounds;
         }
     }
@@ -76,7 +79,7 @@ struct Instance {
     /// The player turns a knob.
     void turn(float talk) {
         talkControl().setValue(talk);
-        panel.markEdited();
+        panel.presetDesk().markEdited();
         tick();
     }
     juce::AudioProcessorParameter& talkControl() {
@@ -127,15 +130,15 @@ TEST_F(PresetStrip, NamesWhatSounds) {
     window.settle();
 
     window.choose("Stage/Haze");
-    EXPECT_EQ(window.panel.currentPreset().name, "Stage/Haze");
-    EXPECT_TRUE(window.panel.currentPreset().isFavourite);
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Stage/Haze");
+    EXPECT_TRUE(window.panel.presetDesk().currentPreset().isFavourite);
     EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
     window.choose("Haze");
     EXPECT_NEAR(window.talk(), 0.1f, 1e-4f) << "not its namesake in the pack";
 
     presetFile("Stage/Haze").deleteFile();
     window.choose("Stage/Haze");
-    EXPECT_EQ(window.panel.currentPreset().name, "Haze");
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Haze");
     EXPECT_EQ(window.shown(), "Haze");
     EXPECT_NEAR(window.talk(), 0.1f, 1e-4f);
     EXPECT_TRUE(rig.prompts.asked.joinIntoString(" ").contains("error 10")) << rig.prompts.asked.joinIntoString(" ");
@@ -159,16 +162,16 @@ TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
     EXPECT_NEAR(load("Stage/Haze"), 0.7f, 1e-4f);
     EXPECT_NEAR(load("Haze"), 0.1f, 1e-4f);
     EXPECT_TRUE(rig.prompts.asked[0].startsWith("Replace Preset ?"));
-    EXPECT_FALSE(window.panel.currentPreset().isEdited);
+    EXPECT_FALSE(window.panel.presetDesk().currentPreset().isEdited);
 
     window.turn(0.8f);
     rig.prompts.isOk = false;
     window.saveAs("Haze");
     EXPECT_NEAR(load("Stage/Haze"), 0.7f, 1e-4f);
-    EXPECT_TRUE(window.panel.currentPreset().isEdited);
+    EXPECT_TRUE(window.panel.presetDesk().currentPreset().isEdited);
     window.saveAs(juce::String::fromUTF8("~夜 (live)"));
     EXPECT_NEAR(load(juce::String::fromUTF8("~夜 (live)")), 0.8f, 1e-4f);
-    EXPECT_EQ(window.panel.currentPreset().name, juce::String::fromUTF8("~夜 (live)"));
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, juce::String::fromUTF8("~夜 (live)"));
 }
 
 TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
@@ -212,7 +215,7 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     rig.prompts.menuId = 2;
     window.command(EditorCommand::plusRight);
     EXPECT_EQ(rig.prompts.menuItems.joinIntoString(","), "Move To All Presets,Move To Stage");
-    EXPECT_EQ(window.panel.currentPreset().name, "Stage/Haze");
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Stage/Haze");
     EXPECT_STREQ(window.plugin.fx_chain.preset.PRESET_NAME, "Stage/Haze");
     EXPECT_EQ(PresetTrailer::readFrom(presetFile("Stage/Haze"))->text(), "Stage/Haze(A01)");
 
@@ -295,7 +298,7 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
     for (auto& window : windows) {
         if (window == nullptr) continue;
         window->settle();
-        EXPECT_EQ(window->panel.currentPreset().name,
+        EXPECT_EQ(window->panel.presetDesk().currentPreset().name,
                   juce::String::fromUTF8(window->plugin.fx_chain.preset.PRESET_NAME));
         window.reset();
     }

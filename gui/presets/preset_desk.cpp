@@ -1,0 +1,411 @@
+#include "gui/presets/preset_desk.h"
+
+#include "engine/chain/messages/midi_messages.h"
+#include "engine/chain/preset_file.h"
+#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/paths.h"
+
+#include <algorithm>
+
+namespace tovex {
+namespace {
+
+constexpr const char *organizedMarker = "allpresetsubmenus.txt", *midiMapMarker = "midiauto.txt";
+
+CommandText pathText(const juce::File& file) {
+    return CommandText(file.getFullPathName().toRawUTF8());
+}
+
+juce::String inPack(const juce::String& pack, const juce::String& name) {
+    return pack.isEmpty() ? name : pack + "/" + name;
+}
+
+}  // namespace
+
+PresetDesk::~PresetDesk() {
+    // A restore has put these aside, and its end can no longer be reported here. The player has agreed to lose them.
+    if (folderAside != juce::File()) files.run([aside = folderAside] { (void)moveToTrash(aside); });
+}
+
+void PresetDesk::open() {
+    recoverAbandonedPresets();
+    if (presetCache.loadCache()) adoptList();
+    refreshList();
+}
+
+// ------------------------------------------------------------------------------------------------ loading
+
+void PresetDesk::loadWanted() {
+    if (!autoSaveSession || !current.isEdited || current.file == FileStamp{}) return load(wantedName, false);
+    // Another window may have written here since: then both stay.
+    const auto find = [name = current.name, ours = current.file, isFavourite = current.isFavourite] {
+        SavedFile wanted{ .file = presetFile(name), .isFavourite = isFavourite, .isCopy = true };
+        const FileStamp stamp = stampOf(wanted.file);
+        wanted.mayReplace = stamp == ours;
+        if (stamp == FileStamp{})
+            wanted.file = juce::File();
+        else if (!wanted.mayReplace)
+            wanted.file = presetFile(freePresetName(name));
+        return wanted;
+    };
+    current.isEdited = false;  // the next choice must not save what may be half loaded by then
+    files.run(*this, find, [this](const SavedFile& wanted) {
+        const bool isThere = wanted.file != juce::File();  // nothing is saved for a preset that has gone
+        if (isThere) save(wanted);
+        load(wantedName, isThere);
+    });
+}
+
+void PresetDesk::load(const juce::String& name, bool onlyAfterSave) {
+    openLoad = ++lastTicket;
+    hasEditedMeanwhile = false;
+    owner.loadBegins();
+    post({ command::LoadPreset{ .ticket = openLoad, .onlyAfterSave = onlyAfterSave }, pathText(presetFile(name)) });
+}
+
+void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::String& name) {
+    // Ticket 0: MIDI has called it, over whatever was on its way.
+    if (loaded.ticket == openLoad || loaded.ticket == 0) openLoad = 0;
+    setCurrent({ name, loaded.isFavourite, hasEditedMeanwhile || loaded.isKept, loaded.file });
+    answered();
+}
+
+void PresetDesk::loadFailed(const report::PresetNotLoaded& failure) {
+    if (failure.ticket == openLoad) openLoad = 0;
+    owner.presetChanged();
+    owner.inform("Failed to Load...",
+                 "Could not load Preset...(error " + juce::String(static_cast<int>(failure.error) - 526) + ")");
+    refreshList();
+    answered();
+}
+
+void PresetDesk::restore(CurrentPreset restored) {
+    openLoad = 0;
+    const auto name = restored.name;
+    setCurrent(std::move(restored));
+    files.run(
+        *this, [file = presetFile(name)] { return stampOf(file); },
+        [this, name](const FileStamp& stamp) {
+            if (current.name == name && current.file == FileStamp{}) current.file = stamp;
+        });
+    answered();
+}
+
+void PresetDesk::markEdited() {
+    hasEditedMeanwhile = true;
+    showEdited();
+}
+
+/// What was changed before a load goes with the old sound; what comes after it is reported behind it.
+void PresetDesk::editedInEngine() {
+    if (openLoad == 0) showEdited();
+}
+
+void PresetDesk::showEdited() {
+    if (std::exchange(current.isEdited, true)) return;
+    owner.marksChanged();
+}
+
+void PresetDesk::presetMoved() {
+    if (!std::exchange(current.isMoved, true)) owner.marksChanged();
+}
+
+void PresetDesk::setCurrent(CurrentPreset preset) {
+    current = std::move(preset);
+    if (hasEditedMeanwhile) post(command::SetPresetEdited{ .isEdited = true });  // the engine has just forgotten it
+    owner.presetChanged();
+}
+
+void PresetDesk::followFile(const juce::String& newName) {
+    current.name = newName;
+    post({ command::SetPresetName{}, CommandText(newName.toRawUTF8()) });
+    owner.presetChanged();
+}
+
+// ------------------------------------------------------------------------------------------------ one after the other
+
+void PresetDesk::whenAnswered(std::function<void()> work) {
+    if (openLoad == 0 && openSaves.empty()) return work();
+    waiting.push_back(std::move(work));
+    // A lost answer must not hold up the user for good.
+    constexpr int longestWaitMs = 3000;
+    juce::Timer::callAfterDelay(longestWaitMs, [desk = juce::WeakReference(this), ticket = lastTicket] {
+        if (desk == nullptr || desk->lastTicket != ticket) return;
+        desk->openLoad = 0;
+        desk->openSaves.clear();
+        desk->answered();
+    });
+}
+
+void PresetDesk::answered() {
+    while (openLoad == 0 && openSaves.empty() && !waiting.empty()) {
+        const auto work = std::move(waiting.front());
+        waiting.erase(waiting.begin());
+        work();
+    }
+}
+
+// ------------------------------------------------------------------------------------------------ saving
+
+void PresetDesk::save(const SavedFile& wanted) {
+    openSaves.push_back({ ++lastTicket, wanted });
+    if (!wanted.isCopy) hasEditedMeanwhile = false;
+    post({ command::SavePreset{ .ticket = lastTicket,
+                                .isUsers = true,
+                                .isFavourite = wanted.isFavourite,
+                                .isQuiet = true,
+                                .isCopy = wanted.isCopy,
+                                .isNew = !wanted.mayReplace },
+           pathText(wanted.file) });
+}
+
+void PresetDesk::saveAs(const juce::String& typed, const juce::String& pack) {
+    const auto name = possibleFileName(typed);
+    if (name.isEmpty()) return;
+    // The name as it was means the preset's own file, in whatever pack it lies.
+    const auto path = name == current.bareName() ? current.name : inPack(pack, name);
+    saveInTurn({ .file = presetFile(path), .isFavourite = current.isFavourite });
+}
+
+/// Behind the work on files that is still waiting.
+void PresetDesk::saveInTurn(const SavedFile& wanted) {
+    whenAnswered([this, wanted] {
+        files.run(
+            *this, [] {}, [this, wanted] { save(wanted); });
+    });
+}
+
+void PresetDesk::exportToDesktop() {
+    const auto name = current.bareName();
+    owner.confirm("Export Preset to Desktop?", "Export preset called " + name + " to desktop ?\n\nClick OK to export.",
+                  [this, name](bool isOk) {
+                      if (isOk)
+                          saveInTurn({ .file = fileIn(Paths::desktop(), name + ".txt"),
+                                       .isFavourite = current.isFavourite,
+                                       .isCopy = true });
+                  });
+}
+
+void PresetDesk::saveAnswered(const COMMAND_POST& record) {
+    const auto* const saved = record.as<report::PresetSaved>();
+    const auto* const failed = record.as<report::PresetNotSaved>();
+    if (saved == nullptr && failed == nullptr) return;  // the list is read from the disk
+    const auto open =
+        std::ranges::find(openSaves, saved != nullptr ? saved->ticket : failed->ticket, &OpenSave::ticket);
+    if (open == openSaves.end()) return;
+    const SavedFile wanted = open->wanted;
+    openSaves.erase(open);
+    const bool isAutoSave = wanted.isCopy && wanted.file.isAChildOf(presetCache.presetsRoot);
+    if (failed != nullptr && failed->isTaken && !isAutoSave)
+        askToReplace(wanted.file, [this, agreed = wanted]() mutable {
+            agreed.mayReplace = true;
+            saveInTurn(agreed);
+        });
+    else if (failed != nullptr)
+        reportFailure("Save Preset", presetNameOf(wanted.file), wanted.file.getParentDirectory());
+    else if (!wanted.isCopy)
+        setCurrent({ textFromBytes(record.text.c_str()), saved->isFavourite, hasEditedMeanwhile || saved->isEdited,
+                     saved->file });
+    if (saved != nullptr) refreshList();
+    answered();
+}
+
+// ------------------------------------------------------------------------------------------------ filing
+
+void PresetDesk::deleteCurrent() {
+    const auto name = current.name;
+    if (current.bareName().equalsIgnoreCase("INIT")) return;
+    owner.confirm(
+        "Delete Preset ?", "Delete preset called " + current.bareName() + " ?\n\nClick OK to move file to trash.",
+        [this, name](bool isOk) {
+            if (!isOk) return;
+            whenAnswered([this, name] {
+                files.run(
+                    *this, [name] { return deletePreset(presetFile(name)); },
+                    [this, name](FileJob result) {
+                        if (result == FileJob::failed)
+                            return reportFailure("Delete Preset", name, presetFile(name).getParentDirectory());
+                        if (current.name == name) current.file = {};
+                        filesChanged();
+                    });
+            });
+        });
+}
+
+void PresetDesk::moveCurrentTo(const juce::String& pack) {
+    // By then another preset may sound: the one that the strip showed already when the player chose its pack.
+    whenAnswered([this, pack] { move(inPack(pack, current.bareName()), false); });
+}
+
+void PresetDesk::move(const juce::String& target, bool mayReplace) {
+    const auto name = current.name;
+    if (name == target) return;
+    const auto job = [name, target, mayReplace] {
+        return movePreset(presetFile(name), presetFile(target), mayReplace);
+    };
+    files.run(*this, job, [this, name, target](FileJob result) {
+        if (result == FileJob::taken)
+            return askToReplace(presetFile(target), [this, name, target] {
+                if (current.name == name) move(target, true);
+            });
+        if (result == FileJob::failed)
+            return reportFailure("Move Preset", name, presetFile(target).getParentDirectory());
+        if (result == FileJob::done && current.name == name && !current.bareName().equalsIgnoreCase("INIT"))
+            followFile(target);
+        filesChanged();
+    });
+}
+
+void PresetDesk::toggleFavourite() {
+    const bool isFavourite = !current.isFavourite;
+    if (!isFavourite || !current.isEdited) return markFavourite(isFavourite);
+    owner.confirm("Save Favorite Preset ?", "This favorite preset has been edited.\n\nPress 'OK' to save this preset.",
+                  [this, name = current.name](bool isOk) {
+                      if (current.name != name) return;
+                      if (!isOk) return markFavourite(true);
+                      saveInTurn({ .file = presetFile(name), .isFavourite = true, .mayReplace = true });
+                  });
+}
+
+void PresetDesk::markFavourite(bool isFavourite) {
+    const auto show = [this](bool isLit) {
+        current.isFavourite = isLit;
+        post(command::SetPresetFavourite{ .isFavourite = isLit });
+        owner.marksChanged();
+    };
+    show(isFavourite);
+    whenAnswered([this, show, isFavourite, name = current.name] {
+        struct Marked {
+            FileJob result;
+            FileStamp before, after;
+        };
+        const auto mark = [name, isFavourite] {
+            const auto file = presetFile(name);
+            Marked marked{ FileJob::done, stampOf(file), {} };
+            marked.result = markPreset(file, isFavourite);
+            marked.after = stampOf(file);
+            return marked;
+        };
+        files.run(*this, mark, [this, show, isFavourite, name](const Marked& marked) {
+            const bool isOurs = current.name == name;
+            if (marked.result == FileJob::done && isOurs && current.file == marked.before) current.file = marked.after;
+            if (isOurs && (marked.result == FileJob::failed || marked.result == FileJob::refused)) show(!isFavourite);
+            if (marked.result == FileJob::failed)
+                return reportFailure("Mark Preset", name, presetFile(name).getParentDirectory());
+            refreshList();  // a preset without a file keeps its star for the next save
+        });
+    });
+}
+
+void PresetDesk::importPreset(const juce::File& file, const juce::String& pack) {
+    const auto name = possibleFileName(file.getFileNameWithoutExtension());
+    if (name.isEmpty()) return;
+    whenAnswered([this, file, path = inPack(pack, name)] { copyDropped(file, path, false); });
+}
+
+void PresetDesk::copyDropped(const juce::File& file, const juce::String& name, bool mayReplace) {
+    const auto copy = [file, name, mayReplace] {
+        const auto target = presetFile(name);
+        return file == target ? FileJob::done : copyPreset(file, target, mayReplace);
+    };
+    files.run(*this, copy, [this, file, name](FileJob result) {
+        if (result == FileJob::taken)
+            return askToReplace(presetFile(name), [this, file, name] { copyDropped(file, name, true); });
+        if (result != FileJob::done)
+            return owner.inform("Could not copy & load Preset", "Could not copy & load Preset.");
+        wantedName = name;
+        loadWanted();
+        filesChanged();
+    });
+}
+
+void PresetDesk::askToReplace(const juce::File& taken, std::function<void()> replace) {
+    const bool isPreset = taken.isAChildOf(presetCache.presetsRoot);
+    const auto name = taken.getFileNameWithoutExtension();
+    owner.confirm(isPreset ? "Replace Preset ?" : "Replace file ?",
+                  isPreset ? name + " already exists.\n\nPress 'OK' to overwrite this preset ?"
+                           : "A preset called " + name + " is already on the desktop.\n\nReplace file ?",
+                  [replace = std::move(replace)](bool isOk) {
+                      if (isOk) replace();
+                  });
+}
+
+void PresetDesk::reportFailure(const char* what, const juce::String& name, const juce::File& folder) {
+    owner.inform(
+        juce::String("Couldn't ") + what,
+        name + "\n\nNothing was changed. Please check free space and permissions of\n" + folder.getFullPathName());
+}
+
+// ------------------------------------------------------------------------------------------------ the list
+
+void PresetDesk::refreshList(std::function<void()> done) {
+    struct Found {
+        PresetList presets;
+        PresetOptions options;
+    };
+    const auto read = [] {
+        PresetCacheManager cache;
+        cache.refresh();
+        const auto preferences = Paths::get(Folder::preferences);
+        return Found{ std::move(cache.presets),
+                      { .hasPacks = !findPackNames().isEmpty(),
+                        .isOrganized = preferences.getChildFile(organizedMarker).existsAsFile(),
+                        .hasMidiMap = preferences.getChildFile(midiMapMarker).existsAsFile() } };
+    };
+    files.run(*this, read, [this, done = std::move(done)](Found found) {
+        presetCache.presets = std::move(found.presets);
+        options = found.options;
+        adoptList();
+        if (done) done();
+    });
+}
+
+void PresetDesk::adoptList() {
+    list = std::make_shared<PresetItems>(presetItems(presetCache.presets, presetCache.presetsRoot));
+    owner.listChanged();
+}
+
+/// Such a file says by its presence that an option is on.
+void PresetDesk::toggleMarker(const char* fileName, std::function<void()> done) {
+    const auto toggle = [fileName] {
+        const auto marker = Paths::get(Folder::preferences).getChildFile(fileName);
+        return marker.existsAsFile() ? marker.deleteFile() : replaceFile(marker, juce::String("On\r\n"));
+    };
+    files.run(*this, toggle, [this, done = std::move(done)](bool isDone) {
+        if (!isDone) return reportFailure("Save Setting", "This switch", Paths::get(Folder::preferences));
+        if (done) done();
+        refreshList();
+    });
+}
+
+void PresetDesk::toggleOrganized() {
+    toggleMarker(organizedMarker, {});
+}
+
+void PresetDesk::toggleDefaultMidiMap() {
+    toggleMarker(midiMapMarker, [this] { post(command::StoreDefaultMidiMap{}); });
+}
+
+void PresetDesk::toggleAutoSave() {
+    const auto set = [this](bool isOn) {
+        autoSaveSession = isOn;
+        owner.marksChanged();
+    };
+    if (autoSaveSession) return set(false);
+    owner.confirm(
+        "Start Auto-Save Session?",
+        "Until you close the GUI, any modification made to a preset will be auto-saved when loading a new one, "
+        "allowing you to make global changes more efficiently. \n\nThe preset browser border will turn reddish to "
+        "indicate that you are in an Auto-Save session.",
+        [set](bool isOk) {
+            if (isOk) set(true);
+        });
+}
+
+void PresetDesk::filesChanged() {
+    post(command::RefreshPresetFiles{});  // MIDI calls presets by their files
+    refreshList();
+}
+
+}  // namespace tovex

@@ -1,0 +1,160 @@
+// Loads, saves, files and packs presets. It knows no component: the strip shows what it finds and asks its questions.
+//
+// The desk decodes and plays nothing. It asks the engine and believes only the answer: what CurrentPreset says is what
+// sounds. All work on files runs on the window's file worker, and begins when the engine has answered what it was asked
+// before.
+#pragma once
+
+#include "engine/chain/command.h"
+#include "engine/chain/messages/preset_messages.h"
+#include "gui/presets/preset_jobs.h"
+#include "gui/presets/preset_list.h"
+#include "gui/window/file_worker.h"
+
+namespace tovex {
+
+/// What sounds, as the engine has reported it. Save, star, move, export and delete start from it, never from a place in
+/// the list.
+struct CurrentPreset {
+    juce::String name = "INIT";
+    bool isFavourite = false, isEdited = false;
+    FileStamp file{};      // when it was loaded or saved; another one there now is not ours
+    bool isMoved = false;  // by host or controller: auto-save must not write a song's automation into its presets
+
+    juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
+};
+
+/// What the preset folder and the files beside it say.
+struct PresetOptions {
+    bool hasPacks = false;
+    bool isOrganized = false;  // the menu lists all presets by their first letters
+    bool hasMidiMap = false;   // there is a MIDI mapping for new instances
+};
+
+/// The window that the desk works for. Answers may arrive later, but not after the desk has gone.
+class PresetDeskOwner {
+public:
+    virtual void inform(const juce::String& title, const juce::String& text) = 0;
+    virtual void confirm(const juce::String& title, const juce::String& text,
+                         std::function<void(bool isOk)> answer) = 0;
+    virtual void loadBegins() {}
+    virtual void presetChanged() {}  // another one, or another name
+    virtual void marksChanged() {}   // its star, whether it is edited, or the auto-save session
+    virtual void listChanged() {}    // or the options
+
+protected:
+    ~PresetDeskOwner() = default;
+};
+
+class PresetDesk : public POST_COMMAND {
+public:
+    PresetDesk(PresetDeskOwner& window, FileWorker& worker) : owner(window), files(worker) {}
+    ~PresetDesk() override;
+
+    /// Shows the list of the last time, then reads it from the disk.
+    void open();
+
+    const CurrentPreset& currentPreset() const noexcept { return current; }
+    const std::shared_ptr<const PresetItems>& presets() const noexcept { return list; }
+    const PresetOptions& presetOptions() const noexcept { return options; }
+    /// What sounds, or will as soon as the engine has loaded it.
+    const juce::String& expectedName() const noexcept { return isLoading() ? wantedName : current.name; }
+    bool isLoading() const noexcept { return openLoad != 0; }
+    bool isAutoSaving() const noexcept { return autoSaveSession; }
+    /// The engine still owes an answer.
+    bool isBusy() const noexcept { return isLoading() || !openSaves.empty() || !waiting.empty(); }
+
+    // --- From the engine
+    void presetLoaded(const report::PresetLoaded& loaded, const juce::String& name);
+    void loadFailed(const report::PresetNotLoaded& failure);  // shows why
+    void saveAnswered(const COMMAND_POST& report);
+    void presetsInstalled(int failed);     // factory presets were written again; that many could not be
+    void presetMoved();                    // by host or controller
+    void editedInEngine();                 // a shape, or a control that the window doesn't move
+    void restore(CurrentPreset restored);  // a project, or a window that has just opened
+
+    // --- From the player. `pack` is the one that is browsed: new presets land there. Empty = none.
+    void want(const juce::String& name) { wantedName = name; }
+    void loadWanted();
+    void markEdited();
+    void saveAs(const juce::String& typed, const juce::String& pack);
+    void exportToDesktop();
+    void deleteCurrent();
+    void moveCurrentTo(const juce::String& pack);
+    void toggleFavourite();
+    void importPreset(const juce::File& file, const juce::String& pack);
+
+    void toggleAutoSave();
+    void toggleOrganized();
+    void toggleDefaultMidiMap();
+
+    // --- Packs and factory presets (preset_desk_packs.cpp)
+    void exportFavourites(const juce::String& typedPackName);
+    void importPackFile(const juce::File& file);
+    void installFactoryPresets();
+    void restoreFactoryPresets();
+
+    /// Reads the list as it is on the disk now. `done` runs after listChanged.
+    void refreshList(std::function<void()> done = {});
+
+private:
+    // --- Loading and saving
+    void load(const juce::String& name, bool onlyAfterSave);
+    struct SavedFile {
+        juce::File file;
+        bool isFavourite = false;
+        bool isCopy = false;      // what sounds keeps its name
+        bool mayReplace = false;  // the user has agreed, or it is the preset's own file
+    };
+    struct OpenSave {
+        int ticket;
+        SavedFile wanted;
+    };
+    void save(const SavedFile& wanted);
+    void saveInTurn(const SavedFile& wanted);
+    void move(const juce::String& target, bool mayReplace);
+    void markFavourite(bool isFavourite);
+    void copyDropped(const juce::File& file, const juce::String& name, bool mayReplace);
+
+    // --- The engine's answers
+    /// Does the work at once, or as soon as the engine has answered: a star set right after a save belongs to the new
+    /// file.
+    void whenAnswered(std::function<void()> work);
+    void answered();
+    void setCurrent(CurrentPreset preset);
+    void showEdited();
+    /// The file of what sounds has got another name.
+    void followFile(const juce::String& newName);
+
+    // --- Files
+    void adoptList();
+    void filesChanged();
+    void toggleMarker(const char* fileName, std::function<void()> done);
+    void exportPack(const juce::String& pack);
+    void finishRestore(bool isDone);
+    void recoverAbandonedPresets();
+
+    /// `replace` runs if the player agrees.
+    void askToReplace(const juce::File& taken, std::function<void()> replace);
+    /// For what fails on the disk. `what` as in "Couldn't Save Preset".
+    void reportFailure(const char* what, const juce::String& name, const juce::File& folder);
+
+    PresetDeskOwner& owner;
+    FileWorker& files;
+    PresetCacheManager presetCache;
+    std::shared_ptr<const PresetItems> list = std::make_shared<PresetItems>();
+    PresetOptions options;
+    CurrentPreset current;
+    bool hasEditedMeanwhile = false;  // since the last save or load was asked for
+    juce::String wantedName;          // the last one chosen
+    int lastTicket = 0, openLoad = 0;
+    std::vector<OpenSave> openSaves;
+    std::vector<std::function<void()>> waiting;
+    bool autoSaveSession = false;
+    enum class Factory { none, installing, restoring } factory = Factory::none;
+    juce::File folderAside;  // the presets that a restore replaces
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE(PresetDesk)
+};
+
+}  // namespace tovex
