@@ -15,8 +15,7 @@ public:
     ~KELO_GUI_MAIN() override;
 
     /// Takes reports in the order in which they were sent, and hands each to its panel together with the payload. While
-    /// the player is drawing, reports that would replace the drawing wait: call this in every frame, even without new
-    /// reports.
+    /// the player is drawing, reports that would replace the drawing wait: call this in every frame, even with none.
     void COMMAND_execute_GUI_POST(std::vector<CommandRecord>& reports);
 
     KELO_OPENGL_FINAL_FX view;

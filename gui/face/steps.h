@@ -1,5 +1,4 @@
-// What a movement of the mouse does to a value: drags, wheel, double-clicks, the bar at the edge of a curve. Pure
-// calculation.
+// What a movement of the mouse does to a value: drags, wheel, double-clicks, the bar at the edge of a curve.
 #pragma once
 
 #include "gui/face/geometry.h"

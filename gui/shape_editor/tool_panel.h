@@ -19,8 +19,7 @@
 
 namespace tovex {
 
-/// The next number of grid steps that the buttons and the wheel offer; `isFine` counts one by one. 64 and 2 are
-/// neighbours.
+/// The next number of grid steps for the buttons and the wheel; `isFine` counts one by one. 64 and 2 are neighbours.
 int stepGrid(int steps, bool isUp, bool isFine) noexcept;
 
 class KELO_SG_EDITOR_PROPS : public juce::Component, public POST_COMMAND {

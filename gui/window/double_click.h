@@ -1,5 +1,4 @@
-// Distinguishes a double-click from a quick drag followed by a click at the same place: JUCE reports both as
-// double-clicks.
+// Distinguishes a double-click from a quick drag and a click at the same place, which JUCE reports as one.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>

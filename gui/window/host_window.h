@@ -9,8 +9,7 @@ namespace tovex {
 /// While no keys are wanted, they reach the host's window, even when the pointer is over ours.
 void takeKeys(const juce::Component& window, bool wanted);
 
-/// Passes on a key that nothing in this window uses. False where the system does so by itself once `keyPressed` returns
-/// false.
+/// Passes on a key that nothing in this window uses. False where the system does so when `keyPressed` returns false.
 bool passKeyToHost(const juce::Component& window, const juce::KeyPress& key);
 
 /// Whether the host has hidden or minimised its window, which JUCE doesn't notice. Waits for the system's answer, so

@@ -1,5 +1,4 @@
-// Fonts and colours of the window, by what they are for. All systems draw the same, since the plug-in contains its
-// fonts.
+// Fonts and colours of the window, by their purpose. The plug-in contains its fonts, so all systems draw the same.
 #pragma once
 
 #include <juce_graphics/juce_graphics.h>

@@ -1,5 +1,4 @@
-// The menus of the window, and the look that they share with everything that JUCE draws itself. Show them with
-// UserPrompts::showMenu.
+// The menus of the window, with the look of everything that JUCE draws itself. Show them with UserPrompts::showMenu.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>

@@ -271,8 +271,7 @@ void ShapeFunctions::drawRandomSteps(KELO_SHAPE& shape, int variant, int steps) 
     }
 }
 
-/// Draws the user's own envelope in every column, with new levels and, from one button to the next, more and more new
-/// sides.
+/// Draws the user's own envelope in every column, with new levels and, from button to button, more and more new sides.
 void ShapeFunctions::drawWithPencil(ShapeFunction mode, bool mixesPencils) {
     using enum ShapeFunction;
     const float sideA = pencils.pencilCurveA, sideB = pencils.pencilCurveB;

@@ -1,5 +1,4 @@
-// What is drawn over the curve: the block and its edges, the start, what plays now, captions, and the buttons in the
-// corners.
+// What is drawn over the curve: the block and its edges, the start, what plays now, captions, and the corner buttons.
 #include "gui/shape_editor/drawing/curve_view.h"
 
 #include "engine/dsp/toolbox/notes.h"

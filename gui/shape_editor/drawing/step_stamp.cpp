@@ -46,8 +46,7 @@ void SHAPE_DRAW_Data::Insert_Step(const Step& step, KELO_SHAPE& target, fast_Bez
     bend(bent.decayCurveX, bent.decayCurveY, step.decayX, step.decayY);
     const KELO_SHAPE_Store form = bent.get_store_shape_from_tool();
 
-    // The sides between two places of the stamp, stretched to 0..1. Parts without width become jumps where the sides
-    // join.
+    // The sides between two places of the stamp, stretched to 0..1. Parts without width become jumps between them.
     const auto sides = [&](float start, float end, float peak) {
         KELO_SHAPE part;
         for (KELO_SHAPE_SEGMENT_Store s : form.segments) {

@@ -23,8 +23,7 @@ public:
     /// shape of the copy is a grid shape (`isShownFor`).
     void update_SG_Current(const SG* generator);
     static bool isShownFor(const SG* generator);
-    /// Where the lines from the cell lead, in pixels from the top: the curve's preview, then the rows of the slot
-    /// panel.
+    /// Where the lines from the cell lead, in pixels from the top: the curve's preview, then the slot panel's rows.
     void setAnchors(const std::array<float, 4>& fromTop) { anchor_y = fromTop; }
     /// Composes the current shape again from its codes, or from those that it had before the grid editor was opened.
     void WLM_Recall(bool fromRemembered);

@@ -294,8 +294,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawCellsNear(juce::Graphics& g, const Affin
 }
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::drawZoom(juce::Graphics& g, const Scene& scene) {
-    // On the way in, the new level grows out of the clicked cell while the old one is enlarged; on the way out both run
-    // backwards.
+    // Going in, the new level grows out of the clicked cell while the old one is enlarged; going out is the reverse.
     const bool goesIn = transition_kind == styleChosen || transition_kind == variationChosen;
     const float t = goesIn ? std::sqrt(transition_progress) : 1.0f - transition_progress;
     const float innerAlpha = std::sqrt(goesIn ? transition_progress : 1.0f - transition_progress);

@@ -28,8 +28,7 @@ bool isDeletingKeyHeld(juce::ModifierKeys keys) {
 
 }  // namespace
 
-/// The browser gets its presses as commands, and the list may have changed by then. So the tile remembers how it was
-/// pressed.
+/// The browser gets presses as commands, and the list may have changed by then. So the tile remembers its press.
 class KELO_SG_EDITOR_LOAD::Tile : public LibraryTile {
 public:
     explicit Tile(KELO_SG_EDITOR_LOAD& owner) : browser(owner) {}

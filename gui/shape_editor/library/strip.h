@@ -34,8 +34,7 @@ public:
     int count() const noexcept { return static_cast<int>(items.size()); }
     int get_Current_Size() const noexcept;  // length of the column in pixels
 
-    /// True during a press or a drag, and while items glide to their places: the order on screen isn't the owner's
-    /// then.
+    /// True during a press or a drag, and while items glide: the order on screen isn't the owner's then.
     bool isInGesture() const noexcept;
     /// Moves the items to their places at once, and announces a new order before it returns: by `onReorder` if that is
     /// set, since a command message would arrive too late for a press on an item that has moved.
