@@ -1,6 +1,8 @@
 #include "resources/instrument.h"
 
+#include "engine/chain/element_style.h"
 #include "engine/effects/unit_ids.h"
+#include "engine/shapes/value_operations.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -48,9 +50,10 @@ Way nearestSafeStep() {
 constexpr float reachBend = 0.6f, widestReach = 0.65f;
 
 /// Makes the plate behind a switch light up for a moment when it is turned on.
-std::vector<Style> flashes(Place plate) {
-    return { { 24, 1.0f },    { 25, 0.1f },    { 26, plate.x }, { 27, plate.y },
-             { 28, plate.w }, { 29, plate.h }, { 30, 0.03f },   { 31, 0.35f } };
+std::vector<StyleValue> flashes(Place plate) {
+    return { { Style::wakes, 1.0f },        { Style::wakingFall, 0.1f },   { Style::light, plate.x },
+             { Style::light + 1, plate.y }, { Style::light + 2, plate.w }, { Style::light + 3, plate.h },
+             { Style::lightCorner, 0.03f }, { Style::lightAlpha, 0.35f } };
 }
 
 // clang-format off
@@ -91,7 +94,7 @@ const Generator rows[] = {
     { .key = "RATE", .level = 2, .index = 4, .kind = Kind::knob,
       .label = "*RATE:LFORATE1:LFORATE2:LFORATE3:LFORATE4::How long one cycle of all four shapes lasts.",
       .unit = unit::bars, .initial = 7 / 24.0f, .host = 7, .preset = 7, .lock = lock::rhythm,
-      .place = { 0.0115f, 0.0104f, 0.115f }, .styles = { { 48, 0.25f } } },
+      .place = { 0.0115f, 0.0104f, 0.115f }, .styles = { { Style::ring, 0.25f } } },
     { .key = "PULSE", .level = 2, .index = 5, .kind = Kind::knob,
       .label = "+PULSE:MORPHMENUSRC1:HASFOL::Melts the gate from open through heartbeat to chop.",
       .unit = unit::percent, .initial = 0.25f, .host = 0, .preset = 0, .lock = lock::rhythm, .ringShows = "EDGE",
@@ -99,11 +102,11 @@ const Generator rows[] = {
     { .key = "SWAY", .level = 2, .index = 6, .kind = Kind::knob,
       .label = "+SWAY:MORPHMENUSRC3:HASFOL::Melts the space from still through sway to scatter.",
       .unit = unit::percent, .host = 4, .preset = 4, .lock = lock::space, .ringShows = "PAN",
-      .place = { 0.7312f, 0.5382f, 0.115f }, .styles = { { 48, 1.0f } } },
+      .place = { 0.7312f, 0.5382f, 0.115f }, .styles = { { Style::ring, 1.0f } } },
     { .key = "MELODY", .level = 2, .index = 7, .kind = Kind::knob,
       .label = "+MELODY:MORPHMENUSRC4:HASFOL::Left: the line dives. Right: it climbs and runs.",
       .unit = unit::percent, .initial = 0.75f, .host = 1, .preset = 1, .lock = lock::tuning, .ringShows = "STEPS",
-      .place = { 0.1726f, 0.5382f, 0.115f }, .styles = { { 48, 1.0f } } },
+      .place = { 0.1726f, 0.5382f, 0.115f }, .styles = { { Style::ring, 1.0f } } },
     { .key = "VOWEL", .level = 2, .index = 8, .kind = Kind::knob,
       .label = "+VOWEL:VISUALOFS1::Play it by hand: oo, oh, ah, ee.",
       .unit = unit::percent, .initial = 0.35f, .host = 3, .preset = 3, .lock = lock::tone,
@@ -111,7 +114,7 @@ const Generator rows[] = {
     { .key = "TALK", .level = 2, .index = 9, .kind = Kind::knob,
       .label = "+TALK:VISUALRNG1::How much the mouth opens and moves. At zero it is gone.",
       .unit = unit::percent, .initial = 0.55f, .host = 2, .preset = 2, .lock = lock::tone,
-      .place = { 0.3246f, 0.5382f, 0.058f }, .captionSize = 0.135f, .styles = { { 54, reachBend }, { 55, widestReach } } },
+      .place = { 0.3246f, 0.5382f, 0.058f }, .captionSize = 0.135f, .styles = { { Style::reach, reachBend }, { Style::reach + 1, widestReach } } },
     { .key = "WORD", .level = 2, .index = 10, .kind = Kind::knob,
       .label = "+WORD:MORPHMENUSRC2:VISUALSHP1:HASFOL::What it says: from a slow sweep to chatter.",
       .unit = unit::percent, .host = 8, .preset = 8, .lock = lock::tone, .ringShows = "VOICE",
@@ -149,12 +152,12 @@ const Generator rows[] = {
       .label = "MODE:NAME_Ring Mode::R rings, F sings your sound, O adds a tone; 12 is an octave lower.",
       .unit = unit::modulationSource, .initial = 1 / 6.0f, .host = 13, .preset = 13, .lock = lock::tuning,
       .place = { 0.068f, 0.525f, 0.0554f, 0.2397f },
-      .hidesCaption = true, .styles = { { 15, 0.12f }, { 16, 0.12f }, { 17, 0.23f }, { 22, 0.62f } } },
+      .hidesCaption = true, .styles = { { Style::singles, 0.12f }, { Style::columns, 0.12f }, { Style::rows, 0.23f }, { Style::nameSize, 0.62f } } },
     { .key = "THEME", .level = 11, .index = 0, .kind = Kind::selector,
       .label = "THEME:ISTHEME::Colour of the face.",
       .unit = unit::colour, .host = 16, .preset = 16, .lock = lock::always,
       .place = { 0.8964f, 0.0499f, 0.0879f, 0.03f },
-      .hidesCaption = true, .styles = { { 6, 0.5f }, { 16, 0.78f } } },
+      .hidesCaption = true, .styles = { { Style::corner, 0.5f }, { Style::columns, 0.78f } } },
     { .key = "HOST", .level = 12, .index = 0, .kind = Kind::toggle,
       .label = "HOST:NAME_With Host::On: stops with the host. Off: keeps moving.",
       .unit = unit::onOff, .host = 14, .preset = 14, .lock = lock::always,
@@ -184,7 +187,7 @@ const Generator rows[] = {
       .feeds = { { InputSlot::process, "LEAST" }, { InputSlot::other, "ROOM" } },
       .way = { { 0.0f, 0.5f }, { 0.3f, 0.4917f }, { 1.0f, 0.4917f } } },
     { .key = "LEAST", .level = 17, .index = 1, .kind = Kind::hidden, .label = "LEAST",
-      .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+      .unit = unit::percent, .initial = positionOf(ValueOperation::smaller), .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "ROOM", .level = 17, .index = 2, .kind = Kind::hidden, .label = "ROOM",
       .unit = unit::percent, .initial = 0.5f, .source = "CHORD", .way = { { 0.0f, 0.5f }, { 1.0f, 0.4917f } } },
     { .key = "BLEND", .level = 18, .index = 0, .kind = Kind::hidden, .label = "BLEND",
@@ -213,11 +216,11 @@ const Generator rows[] = {
       .way = { { 0.0f, 0.0f }, { 0.015f, 0.0f }, { 0.015f, 1.0f }, { 1.0f, 1.0f } } },
     { .key = "CROSS", .level = 25, .index = 0, .kind = Kind::hidden, .label = "CROSS",
       .unit = unit::mix, .source = "MIX", .way = { { 0.0f, 0.5f }, { 1.0f, 1.0f } } },
-    // The ring falls silent together with the input. Value operation 11 of 47 makes EAR the loudness of the input.
+    // The ring falls silent together with the input. The value operation makes EAR the loudness of the input.
     { .key = "EAR", .level = 26, .index = 0, .kind = Kind::hidden, .label = "EAR",
       .unit = unit::percent, .feeds = { { InputSlot::process, "LISTEN" } }, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "LISTEN", .level = 26, .index = 1, .kind = Kind::hidden, .label = "LISTEN",
-      .unit = unit::percent, .initial = 11 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+      .unit = unit::percent, .initial = positionOf(ValueOperation::inputLevel), .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "TOUCH", .level = 27, .index = 0, .kind = Kind::hidden, .label = "TOUCH",
       .unit = unit::percent, .source = "EAR", .way = { { 0.0f, 0.0f }, { 0.1f, 1.0f }, { 1.0f, 1.0f } },
       .rise = 0.12f, .fall = 0.45f },
@@ -232,23 +235,23 @@ const Generator rows[] = {
     // The ring and the melody beat faster than the limiter reacts: while they are on, the threshold is 1.2 dB lower.
     // The first value operation multiplies by ten times its other input, the second lets the lower one through.
     { .key = "SCALE", .level = 28, .index = 1, .kind = Kind::hidden, .label = "SCALE",
-      .unit = unit::percent, .initial = 19 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+      .unit = unit::percent, .initial = positionOf(ValueOperation::times10), .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "STRAIN", .level = 28, .index = 2, .kind = Kind::hidden, .label = "STRAIN",
       .unit = unit::percent, .initial = 0.1f, .source = "RING",
       .feeds = { { InputSlot::process, "LOWER" }, { InputSlot::other, "CLIMB" } },
       .way = { { 0.0f, 0.1f }, { 1.0f, 0.0985f } } },
     { .key = "LOWER", .level = 28, .index = 3, .kind = Kind::hidden, .label = "LOWER",
-      .unit = unit::percent, .initial = 8 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+      .unit = unit::percent, .initial = positionOf(ValueOperation::smaller), .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "CLIMB", .level = 28, .index = 4, .kind = Kind::hidden, .label = "CLIMB",
       .unit = unit::percent, .initial = 0.1f, .source = "PITCH", .way = { { 0.0f, 0.1f }, { 1.0f, 0.0984f } } },
-    // WORD opens the mouth up to 1.7 times as wide, so that even its first turn can be heard. Value operation 19 of 47
+    // WORD opens the mouth up to 1.7 times as wide, so that even its first turn can be heard. The value operation
     // multiplies by ten times its other input: with WORD at 0, MOUTH is half of TALK.
     { .key = "MOUTH", .level = 29, .index = 0, .kind = Kind::hidden, .label = "MOUTH",
       .unit = unit::percent, .source = "TALK",
       .feeds = { { InputSlot::process, "TIMES" }, { InputSlot::other, "STRESS" } },
       .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "TIMES", .level = 29, .index = 1, .kind = Kind::hidden, .label = "TIMES",
-      .unit = unit::percent, .initial = 19 / 47.0f, .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
+      .unit = unit::percent, .initial = positionOf(ValueOperation::times10), .way = { { 0.0f, 0.0f }, { 1.0f, 1.0f } } },
     { .key = "STRESS", .level = 29, .index = 2, .kind = Kind::hidden, .label = "STRESS",
       .unit = unit::percent, .initial = 0.05f, .source = "WORD",
       .way = { { 0.0f, 0.05f }, { 0.1f, 0.083f }, { 1.0f, 0.086f } } },

@@ -34,8 +34,8 @@ struct Feed {
     std::string_view source;  // key of the generator that feeds it
 };
 
-struct Style {
-    int index;  // of FFX_PARAM
+struct StyleValue {
+    int style;  // a Style
     float value;
 };
 
@@ -63,7 +63,7 @@ struct Generator {
     Place place{ -1.0f, 0.0f, 0.1f, 1.0f };
     float captionSize = 0.155f;  // 0.14 is text with 5 percent of the view's height
     bool hidesCaption = false;
-    std::vector<Style> styles{};
+    std::vector<StyleValue> styles{};
 };
 std::span<const Generator> generators();
 const Generator& generator(std::string_view key);  // aborts if there is none: the tables are then wrong

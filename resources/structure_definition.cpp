@@ -1,5 +1,6 @@
 #include "resources/structure_definition.h"
 
+#include "engine/chain/element_style.h"
 #include "engine/effects/effect_types.h"
 #include "engine/shapes/sg_keys.h"
 #include "engine/shapes/shape_files.h"
@@ -36,8 +37,12 @@ constexpr Colour knobColours[] = { { 4, 0xffffff }, { 6, 0xc4c6c8 }, { 7, 0x0c0d
 constexpr Colour movingRing[] = { { 6, 0xff5a1f } };  // for a knob whose ring shows a curve
 constexpr Colour buttonColours[] = { { 1, 0xffd24a }, { 7, 0xffffff }, { 8, 0xffffff }, { 10, 0xffd24a } };
 
-constexpr Style knobStyles[] = { { 12, 0.5f }, { 13, 0.97f }, { 14, 1.0f }, { 52, 1.0f }, { 53, 0.341f } };  // pointer
-constexpr Style buttonStyles[] = { { 6, 0.18f }, { 18, 0.12f }, { 19, 0.12f } };
+constexpr StyleValue knobStyles[] = { { Style::pointerNear, 0.5f },
+                                      { Style::pointerFar, 0.97f },
+                                      { Style::pointerWidth, 1.0f },
+                                      { 52, 1.0f },
+                                      { 53, 0.341f } };
+constexpr StyleValue buttonStyles[] = { { Style::corner, 0.18f }, { Style::insetX, 0.12f }, { Style::insetY, 0.12f } };
 
 constexpr int showsAsKnob = 0, showsAsSwitch = 3;
 constexpr float syncToBars = 2.0f / 9.0f;  // position of SgSync::bar among ten choices
@@ -49,8 +54,8 @@ void setText(char (&field)[size], std::string_view text) {
     field[text.size()] = 0;
 }
 
-void setStyles(SG_Looks& looks, std::span<const Style> styles) {
-    for (const Style& style : styles) looks.FFX_PARAM[static_cast<std::size_t>(style.index)] = style.value;
+void setStyles(SG_Looks& looks, std::span<const StyleValue> styles) {
+    for (const StyleValue& style : styles) looks.FFX_PARAM[static_cast<std::size_t>(style.style)] = style.value;
 }
 
 void setColours(SG_Looks& looks, std::span<const Colour> colours) {
@@ -114,7 +119,7 @@ void describeControl(SG& sg, const Generator& row) {
         settings.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_AS_FORCED = showsAsSwitch;
         setStyles(looks, buttonStyles);
         setColours(looks, buttonColours);
-        if (row.kind == Kind::toggle) looks.FFX_PARAM[21] = 1.0f;
+        if (row.kind == Kind::toggle) looks.FFX_PARAM[Style::isToggle] = 1.0f;
     }
     setStyles(looks, row.styles);
     if (row.hidesCaption) looks.SG_COLOR[captionColour] = 0;

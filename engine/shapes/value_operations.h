@@ -5,6 +5,14 @@
 
 namespace tovex {
 
+/// Some of the operations, by their place in the menu.
+enum class ValueOperation { smaller = 8, inputLevel = 11, times10 = 19 };
+/// Where the Process input chooses it.
+constexpr float positionOf(ValueOperation operation) noexcept {
+    constexpr int last = 47;  // of the places; the menu has fewer
+    return static_cast<float>(operation) / last;
+}
+
 inline constexpr int delayOperation = 25;     // needs memory, see SG_Processor::delay_store
 inline constexpr int delayCapacity = 192000;  // samples: two seconds up to 96 kHz, less above
 

@@ -2,6 +2,7 @@
 // so that what lights up is also what reacts. All in pixels of a view `size` wide and high, unless said otherwise.
 #pragma once
 
+#include "engine/chain/element_style.h"
 #include "engine/chain/reports.h"
 
 #include <juce_graphics/juce_graphics.h>
@@ -61,32 +62,6 @@ inline bool isEditable(const FFX_Element& element) noexcept {
 inline bool isInPresets(const FFX_Element& element) noexcept {
     return element.linkId >= 0;
 }
-
-/// Places in FFX_ElementLook::styleValues.
-struct Style {
-    enum {
-        isNoButton = 0,
-        corner = 6,
-        pointerNear = 12,  // of a knob
-        pointerFar = 13,
-        pointerWidth = 14,
-        barAlpha = 12,  // of a curve
-        barCorner = 13,
-        barWidth = 14,
-        barPlace = 15,
-        singles = 15,  // of buttons
-        columns = 16,
-        rows = 17,
-        insetX = 18,
-        insetY = 19,
-        isLargeGrid = 20,
-        isToggle = 21,
-        nameSize = 22,
-        wakes = 24,  // and 15 more for the light that it gives, see paintWaking
-        ring = 48,   // of a knob: 1 = from the middle, steps / 100 = a short piece, 0 = from the left end
-        reach = 54,  // of a knob that opens a window: see Reach
-    };
-};
 
 Area placeOf(const FFX_ElementLook& element, Point size) noexcept;
 

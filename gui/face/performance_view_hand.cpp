@@ -184,7 +184,7 @@ void KELO_OPENGL_FINAL_FX::letGo() {
 void KELO_OPENGL_FINAL_FX::pressKey(const Target& target) {
     const FFX_Element& element = *model.find(target.element);
     const int count = face::gridOf(element).count();
-    const bool isToggle = element.styleValues[face::Style::isToggle] > 0.5f, hasWoken = wake(target.element);
+    const bool isToggle = element.styleValues[Style::isToggle] > 0.5f, hasWoken = wake(target.element);
     bool hasChanged = false;
     if (count > 1) {
         if (target.button < 0) return;
@@ -218,10 +218,10 @@ bool KELO_OPENGL_FINAL_FX::wake(int element) {
 
 void KELO_OPENGL_FINAL_FX::lightUp(int element) {
     const float* const style = model.find(element)->styleValues;
-    if (style[face::Style::wakes] <= 0.5f) return;
+    if (style[Style::wakes] <= 0.5f) return;
     wakingElement = element;
     wakingLevel = 1.0f;
-    wakingFall = 10.0f * (style[face::Style::wakes + 1] + 0.05f);
+    wakingFall = 10.0f * (style[Style::wakingFall] + 0.05f);
     changed();
 }
 

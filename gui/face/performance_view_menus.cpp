@@ -151,7 +151,7 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
 void KELO_OPENGL_FINAL_FX::openChoiceMenu(int knob) {
     const FFX_Element& element = *model.find(knob);
     const auto hostParam = static_cast<std::size_t>(element.hostParamIndex);
-    const float steps = element.styleValues[face::Style::ring];  // a menu of all the notes would be too long
+    const float steps = element.styleValues[Style::ring];  // a menu of all the notes would be too long
     if (hostParam >= context.controls.size() || !context.controls[hostParam]->HP_IS_CHOICE || steps <= 0.0f ||
         steps >= 1.0f)
         return;

@@ -147,18 +147,19 @@ void paintWaking(const Canvas& canvas, const FFX_Element& element, float level) 
                     canvas.size.y * style[first + 3]);
     };
     const juce::Colour colour = colourOf(element, Paint::waking).withAlpha(1.0f);
-    if (style[32] > 0.5f) {
-        const Area second = area(34);
+    if (style[Style::hasSecondLight] > 0.5f) {
+        const Area second = area(Style::secondLight);
         constexpr float isDisc = 0.09f;
-        g.setColour(colour.withAlpha(clamp01(style[39] * level)));
+        g.setColour(colour.withAlpha(clamp01(style[Style::secondAlpha] * level)));
         const float diameter = 0.5f * (second.getWidth() + second.getHeight());
-        if (style[38] > isDisc)
+        if (style[Style::secondCorner] > isDisc)
             g.fillEllipse(second.withSizeKeepingCentre(diameter, diameter));
         else
-            g.fillRoundedRectangle(second, 2.8f * style[38] * second.getHeight());
+            g.fillRoundedRectangle(second, 2.8f * style[Style::secondCorner] * second.getHeight());
     }
-    g.setColour(colour.withAlpha(clamp01(style[31] * level)));
-    g.fillRoundedRectangle(area(26).expanded(2.0f * canvas.density), style[30] * canvas.size.y);
+    g.setColour(colour.withAlpha(clamp01(style[Style::lightAlpha] * level)));
+    g.fillRoundedRectangle(area(Style::light).expanded(2.0f * canvas.density),
+                           style[Style::lightCorner] * canvas.size.y);
 }
 
 void paintHalfRing(const Canvas& canvas, const HalfRing& ring, juce::Colour colour, float level) {

@@ -132,7 +132,8 @@ juce::String KELO_SG_EDITOR_BUTTON::captionText() const {
 }
 
 void KELO_SG_EDITOR_BUTTON::paint(juce::Graphics& g) {
-    const auto body = getLocalBounds().toFloat().reduced(1.0f);
+    auto body = getLocalBounds().toFloat().reduced(1.0f);
+    if (row.isRound()) body = body.withSizeKeepingCentre(body.getWidth(), std::min(body.getWidth(), body.getHeight()));
     if (body.isEmpty()) return;
     const bool isPressed = button_state != 0;
     const float height = body.getHeight();

@@ -4,39 +4,15 @@
 #include "engine/chain/engine_fx_chain.h"
 #include "engine/chain/reports.h"
 #include "gui/face/performance_view.h"
-#include "gui/window/popup_menu.h"
 #include "resources/embedded.h"
 #include "resources/instrument.h"
+#include "tests/support/message_loop.h"
+#include "tests/support/prepared_prompts.h"
 #include "tests/support/temporary_home.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
 namespace tovex::test {
-
-/// Answers every question at once, as the test has prepared.
-struct PreparedAnswers : UserPrompts {
-    void inform(juce::Component&, juce::String, juce::String text) override { told.push_back(text.toStdString()); }
-    void confirm(juce::Component&, juce::String title, juce::String, std::function<void(bool)> answer) override {
-        told.push_back(title.toStdString());
-        answer(isOk);
-    }
-    void askText(juce::Component&, juce::String, juce::String, juce::String,
-                 std::function<void(juce::String)>) override {}
-    void chooseFiles(juce::Component&, const FileQuestion&, std::function<void(juce::Array<juce::File>)>) override {}
-    void showMenu(juce::Component&, const CustomPopupMenu& menu, std::function<void(int)> answer) override {
-        items.clear();
-        for (juce::PopupMenu::MenuItemIterator item(static_cast<const juce::PopupMenu&>(menu), true); item.next();)
-            if (item.getItem().isEnabled) items.add(item.getItem().text);
-        if (beforeMenuAnswer) beforeMenuAnswer();
-        answer(std::exchange(menuItem, 0));
-    }
-
-    bool isOk = true;
-    int menuItem = 0;
-    juce::StringArray items;
-    std::vector<std::string> told;
-    std::function<void()> beforeMenuAnswer;
-};
 
 /// The host's side: notes every gesture and value of a control.
 class HostEars : private juce::AudioProcessorParameter::Listener {
@@ -186,7 +162,7 @@ struct FaceRig {
     juce::ScopedJuceInitialiser_GUI juceIsAwake;
     fast_Bezier curves;
     Engine_FX_Chain chain{ &curves };
-    PreparedAnswers prompts;
+    PreparedPrompts prompts;
     FileWorker files;
     EditorContext context{ .prompts = prompts, .files = files, .controls = chain.host.HOST_PARAMS, .keys = {} };
     std::unique_ptr<HostEars> host;

@@ -202,17 +202,18 @@ TEST_F(Hand, AClickClosesTheAboutBoxAndDoesNothingElse) {
 }
 
 TEST_F(Hand, MenusAnswerToWhatIsStillThere) {
-    rig.prompts.menuItem = 3;
+    rig.prompts.menuId = 3;
     rig.click("VOICE", { .keys = right });
-    EXPECT_THAT(rig.prompts.told, ElementsAre("Delete All Current Shapes?"));
-    EXPECT_TRUE(rig.prompts.items.contains("Apply Range To All Shapes"));
+    test::pumpMessages();
+    EXPECT_TRUE(rig.prompts.asked.size() == 1 && rig.prompts.asked[0].startsWith("Delete All Current Shapes?"));
+    EXPECT_TRUE(rig.prompts.menuItems.contains("Apply Range To All Shapes"));
     std::vector<CommandRecord> commands;
     rig.view->fill_all_posts(commands);
     EXPECT_EQ(commands.back()->code, command::StartWithShape::code);
 
-    rig.prompts.menuItem = 3;
-    rig.prompts.beforeMenuAnswer = [&] { rig.view->update_HIDE_SHOW_FFX(); };  // a preset loads while it is open
     rig.click("VOICE", { .keys = right });
+    rig.view->update_HIDE_SHOW_FFX();  // a preset loads while the menu is open
+    test::pumpMessages();
     commands.clear();
     rig.view->fill_all_posts(commands);
     EXPECT_THAT(commands, IsEmpty());
@@ -229,7 +230,7 @@ TEST_F(Hand, LeavesNoGestureOpen) {
         const char* const caption = captions[roll(std::size(captions))];
         const test::Press press{ 0.01f * static_cast<float>(roll(100)), 0.01f * static_cast<float>(roll(100)),
                                  buttons[roll(5)] };
-        rig.prompts.menuItem = roll(30);
+        rig.prompts.menuId = roll(30);
         switch (roll(12)) {
             case 0:
                 rig.release();
@@ -266,6 +267,7 @@ TEST_F(Hand, LeavesNoGestureOpen) {
         }
         if (roll(50) == 0) rig.picture();
         if (roll(50) == 0) rig.open();
+        test::pumpMessages();  // menus answer
     }
     rig.view = nullptr;
     int depth = 0;
