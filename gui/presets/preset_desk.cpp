@@ -38,7 +38,7 @@ void PresetDesk::open() {
 
 void PresetDesk::loadWanted() {
     if (!autoSaveSession || !current.isEdited || current.file == FileStamp{}) return load(wantedName, false);
-    // Another window may have written here since: then both stay.
+    // Another window may have written here since: then both are kept.
     const auto find = [name = current.name, ours = current.file, isFavourite = current.isFavourite] {
         SavedFile wanted{ .file = presetFile(name), .isFavourite = isFavourite, .isCopy = true };
         const FileStamp stamp = stampOf(wanted.file);
@@ -51,7 +51,7 @@ void PresetDesk::loadWanted() {
     };
     current.isEdited = false;  // the next choice must not save what may be half loaded by then
     files.run(*this, find, [this](const SavedFile& wanted) {
-        const bool isThere = wanted.file != juce::File();  // nothing is saved for a preset that has gone
+        const bool isThere = wanted.file != juce::File();  // nothing is saved for a preset that no longer exists
         if (isThere) save(wanted);
         load(wantedName, isThere);
     });
@@ -65,7 +65,7 @@ void PresetDesk::load(const juce::String& name, bool onlyAfterSave) {
 }
 
 void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::String& name) {
-    // Ticket 0: MIDI has called it, over whatever was on its way.
+    // Ticket 0: loaded by MIDI, which overrides any load that was on its way.
     if (loaded.ticket == openLoad || loaded.ticket == 0) openLoad = 0;
     setCurrent({ name, loaded.isFavourite, hasEditedMeanwhile || loaded.isKept, loaded.file });
     answered();
@@ -97,7 +97,7 @@ void PresetDesk::markEdited() {
     showEdited();
 }
 
-/// What was changed before a load goes with the old sound; what comes after it is reported behind it.
+/// Changes before a load belong to the old sound; those after it are reported after it.
 void PresetDesk::editedInEngine() {
     if (openLoad == 0) showEdited();
 }
@@ -113,7 +113,7 @@ void PresetDesk::presetMoved() {
 
 void PresetDesk::setCurrent(CurrentPreset preset) {
     current = std::move(preset);
-    if (hasEditedMeanwhile) post(command::SetPresetEdited{ .isEdited = true });  // the engine has just forgotten it
+    if (hasEditedMeanwhile) post(command::SetPresetEdited{ .isEdited = true });  // the engine has just reset it
     owner.presetChanged();
 }
 
@@ -163,12 +163,12 @@ void PresetDesk::save(const SavedFile& wanted) {
 void PresetDesk::saveAs(const juce::String& typed, const juce::String& pack) {
     const auto name = possibleFileName(typed);
     if (name.isEmpty()) return;
-    // The name as it was means the preset's own file, in whatever pack it lies.
+    // An unchanged name means the preset's own file, in any pack.
     const auto path = name == current.bareName() ? current.name : inPack(pack, name);
     saveInTurn({ .file = presetFile(path), .isFavourite = current.isFavourite });
 }
 
-/// Behind the work on files that is still waiting.
+/// After the work on files that is still waiting.
 void PresetDesk::saveInTurn(const SavedFile& wanted) {
     whenAnswered([this, wanted] {
         files.run(
@@ -234,7 +234,7 @@ void PresetDesk::deleteCurrent() {
 }
 
 void PresetDesk::moveCurrentTo(const juce::String& pack) {
-    // By then another preset may sound: the one that the strip showed already when the player chose its pack.
+    // By then another preset may sound: the one that the strip already showed when the player chose its pack.
     whenAnswered([this, pack] { move(inPack(pack, current.bareName()), false); });
 }
 
@@ -366,7 +366,7 @@ void PresetDesk::adoptList() {
     owner.listChanged();
 }
 
-/// Such a file says by its presence that an option is on.
+/// An option is on while its file exists.
 void PresetDesk::toggleMarker(const char* fileName, std::function<void()> done) {
     const auto toggle = [fileName] {
         const auto marker = Paths::get(Folder::preferences).getChildFile(fileName);
@@ -404,7 +404,7 @@ void PresetDesk::toggleAutoSave() {
 }
 
 void PresetDesk::filesChanged() {
-    post(command::RefreshPresetFiles{});  // MIDI calls presets by their files
+    post(command::RefreshPresetFiles{});  // MIDI selects presets by their files
     refreshList();
 }
 

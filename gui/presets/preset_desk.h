@@ -1,8 +1,7 @@
-// Loads, saves, files and packs presets. It knows no component: the strip shows what it finds and asks its questions.
+// Loads, saves, files and packs presets. It knows no component: the strip shows its results and asks its questions.
 //
-// The desk decodes and plays nothing. It asks the engine and believes only the answer: what CurrentPreset says is what
-// sounds. All work on files runs on the window's file worker, and begins when the engine has answered what it was asked
-// before.
+// The desk neither decodes nor plays presets. It asks the engine and relies only on the answer: CurrentPreset is the
+// one that sounds. All work on files runs on the window's file worker, and begins when the engine owes no answer.
 #pragma once
 
 #include "engine/chain/command.h"
@@ -13,25 +12,25 @@
 
 namespace tovex {
 
-/// What sounds, as the engine has reported it. Save, star, move, export and delete start from it, never from a place in
-/// the list.
+/// The preset that sounds, as reported by the engine. Save, star, move, export and delete start from it, never from a
+/// place in the list.
 struct CurrentPreset {
     juce::String name = "INIT";
     bool isFavourite = false, isEdited = false;
-    FileStamp file{};      // when it was loaded or saved; another one there now is not ours
+    FileStamp file{};      // when it was loaded or saved; another file there now is not ours
     bool isMoved = false;  // by host or controller: auto-save must not write a song's automation into its presets
 
     juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
 };
 
-/// What the preset folder and the files beside it say.
+/// The options stored in the preset folder and beside it.
 struct PresetOptions {
     bool hasPacks = false;
     bool isOrganized = false;  // the menu lists all presets by their first letters
     bool hasMidiMap = false;   // there is a MIDI mapping for new instances
 };
 
-/// The window that the desk works for. Answers may arrive later, but not after the desk has gone.
+/// The window that the desk works for. Answers may arrive later, but not after the desk has been deleted.
 class PresetDeskOwner {
 public:
     virtual void inform(const juce::String& title, const juce::String& text) = 0;
@@ -51,13 +50,13 @@ public:
     PresetDesk(PresetDeskOwner& window, FileWorker& worker) : owner(window), files(worker) {}
     ~PresetDesk() override;
 
-    /// Shows the list of the last time, then reads it from the disk.
+    /// Shows the last stored list, then reads it from the disk.
     void open();
 
     const CurrentPreset& currentPreset() const noexcept { return current; }
     const std::shared_ptr<const PresetItems>& presets() const noexcept { return list; }
     const PresetOptions& presetOptions() const noexcept { return options; }
-    /// What sounds, or will as soon as the engine has loaded it.
+    /// The preset that sounds, or the one that will when the engine has loaded it.
     const juce::String& expectedName() const noexcept { return isLoading() ? wantedName : current.name; }
     bool isLoading() const noexcept { return openLoad != 0; }
     bool isAutoSaving() const noexcept { return autoSaveSession; }
@@ -73,7 +72,7 @@ public:
     void editedInEngine();                 // a shape, or a control that the window doesn't move
     void restore(CurrentPreset restored);  // a project, or a window that has just opened
 
-    // --- From the player. `pack` is the one that is browsed: new presets land there. Empty = none.
+    // --- From the player. `pack` is the one that is browsed: new presets are saved there. Empty = none.
     void want(const juce::String& name) { wantedName = name; }
     void loadWanted();
     void markEdited();
@@ -103,7 +102,7 @@ private:
     struct SavedFile {
         juce::File file;
         bool isFavourite = false;
-        bool isCopy = false;      // what sounds keeps its name
+        bool isCopy = false;      // the current preset keeps its name
         bool mayReplace = false;  // the user has agreed, or it is the preset's own file
     };
     struct OpenSave {
@@ -117,13 +116,12 @@ private:
     void copyDropped(const juce::File& file, const juce::String& name, bool mayReplace);
 
     // --- The engine's answers
-    /// Does the work at once, or as soon as the engine has answered: a star set right after a save belongs to the new
-    /// file.
+    /// Does the work at once, or as soon as the engine has answered: a star set after a save belongs to the new file.
     void whenAnswered(std::function<void()> work);
     void answered();
     void setCurrent(CurrentPreset preset);
     void showEdited();
-    /// The file of what sounds has got another name.
+    /// The current preset's file has been renamed.
     void followFile(const juce::String& newName);
 
     // --- Files
@@ -136,7 +134,7 @@ private:
 
     /// `replace` runs if the player agrees.
     void askToReplace(const juce::File& taken, std::function<void()> replace);
-    /// For what fails on the disk. `what` as in "Couldn't Save Preset".
+    /// For failures on the disk. `what` as in "Couldn't Save Preset".
     void reportFailure(const char* what, const juce::String& name, const juce::File& folder);
 
     PresetDeskOwner& owner;

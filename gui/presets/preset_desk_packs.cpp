@@ -68,7 +68,7 @@ namespace {
 
 constexpr const char* asideName = "Replaced Presets ";
 
-/// Where neither trash nor the old place takes them, they stay at hand as a pack.
+/// If they can be moved neither to the trash nor back, they stay available as a pack.
 void keepAside(const juce::File& folder) {
     const auto presets = Paths::get(Folder::presets);
     for (int number = 1; number < 100; ++number)

@@ -119,7 +119,7 @@ juce::Rectangle<float> KELO_GUI_PRESET::snapshotPlace(std::size_t index) const {
     return morphCell(2 + static_cast<int>(index), 1);
 }
 
-/// While morphs are collected their row covers UNDO and REDO.
+/// While morphs are being collected, their row covers UNDO and REDO.
 KELO_GUI_PRESET::Area KELO_GUI_PRESET::areaAt(juce::Point<int> place) const {
     for (int i = 1; i < static_cast<int>(Area::count); ++i) {
         const auto area = static_cast<Area>(i);
@@ -193,7 +193,7 @@ void KELO_GUI_PRESET::pressLock(bool isRight) {
                             });
 }
 
-/// Tells the window, which tells the engine and the face.
+/// Notifies the window, which notifies the engine and the face.
 void KELO_GUI_PRESET::lockChanged() {
     constexpr int commands[] = { EditorCommand::lockOff, EditorCommand::lock1, EditorCommand::lock2,
                                  EditorCommand::lock3, EditorCommand::userLock };
@@ -206,7 +206,7 @@ void KELO_GUI_PRESET::lockChanged() {
     ticks.wake();
 }
 
-/// The engine lets go of the collected shapes when it has used them. To drop them here would come first.
+/// The engine discards the collected shapes when it has used them. Discarding them here would be too early.
 void KELO_GUI_PRESET::createMorph() {
     tellParent(*this, EditorCommand::applyMorphs);
     lockButton.set(0);
@@ -238,8 +238,7 @@ void KELO_GUI_PRESET::pressMorph(Area area) {
     ticks.wake();
 }
 
-// ------------------------------------------------------------------------------------------------ help, settings,
-// meters
+// ------------------------------------------------------------------------------------------------ help and settings
 
 /// One covers the other.
 void KELO_GUI_PRESET::showSide(bool isHelp, bool isSettings) {
@@ -251,7 +250,7 @@ void KELO_GUI_PRESET::showSide(bool isHelp, bool isSettings) {
     ticks.wake();
 }
 
-/// Help starts as it was left. Only the file's presence counts.
+/// Help opens the way it was left. Only the file's existence counts.
 void KELO_GUI_PRESET::rememberHelp(bool isOpen) {
     context.files.run([isOpen] {
         const auto marker = Paths::get(Folder::preferences).getChildFile("helpactive.txt");
@@ -277,7 +276,7 @@ void KELO_GUI_PRESET::handleCommandMessage(int command) {
             rememberHelp(true);
             showSide(true, false);
             return tellParent(*this, command);
-        case EditorCommand::helpClosed:  // the other comes back if its button is still on
+        case EditorCommand::helpClosed:  // the other one reappears if its button is still on
             rememberHelp(false);
             showSide(false, settingsButton.open);
             return tellParent(*this, command);
@@ -372,8 +371,7 @@ void KELO_GUI_PRESET::setFade(float level) {
     if (std::exchange(blackFade, juce::jlimit(0.0f, 1.0f, level)) != blackFade) repaint();
 }
 
-// ------------------------------------------------------------------------------------------------ from engine and
-// window
+// ------------------------------------------------------------------------------------------------ from outside
 
 /// A restored project, or a window that has just opened.
 void KELO_GUI_PRESET::set_PRESET(const PresetPanelState& state) {

@@ -1,5 +1,5 @@
-// The strip at the top of the window: the preset's name, locks, MIDI learn, undo, meters, help, settings. What it does
-// to presets is the desk's work.
+// The strip at the top of the window: the preset's name, locks, MIDI learn, undo, meters, help, settings. The desk does
+// all work on presets.
 #pragma once
 
 #include "engine/shapes/shapes.h"
@@ -16,7 +16,7 @@
 namespace tovex {
 
 struct PresetPanelState {
-    juce::String name;  // with its pack in front: "Stage/Haze"
+    juce::String name;  // with its pack before it: "Stage/Haze"
     bool edited = false, helpOpen = false, settingsOpen = false;
     int layout = 0;  // of the meters: 0 both, 1 input, 2 output
     int lock = 0;    // 0 none, 1..3, 4 the user's own
@@ -41,7 +41,7 @@ public:
     void importPreset(const juce::File& file);
     void import_PRESET_Pack(const juce::String& path);
     void setFade(float level);  // 0 clear .. 1 black
-    void flashLearn();          // a control has got its controller
+    void flashLearn();          // a control has been assigned its controller
     KELO_VUMETER& meter(int channel) { return channel == KELO_VUMETER::input ? inputMeter : outputMeter; }
 
     /// Loads, saves and files presets. The engine's answers about them go there directly.
@@ -136,7 +136,7 @@ private:
     Fade logoHint{ 0.0f, 0.0f, 1.0f };
     Fade activityFlash{ 0.0f, 0.0f, 1.7f }, assignFlash{ 0.0f, 0.0f, 1.7f }, slotFlash{ 0.0f, 0.0f, 1.7f };
     float blackFade = 1.0f, addPulse = 0.0f;
-    float secondsToHint = 0.0f;  // 0 = no hint is to come
+    float secondsToHint = 0.0f;  // 0 = no hint will follow
     FrameTicks ticks;
 };
 

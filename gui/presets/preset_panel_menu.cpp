@@ -15,7 +15,7 @@ namespace tovex {
 void KELO_GUI_PRESET::presetChosen() {
     const auto name = presetSelector.get_Current_Selected_char();
     desk.want(name);
-    if (name.isEmpty() || isAskingToKeepMap) return;  // the answer will take the last one chosen
+    if (name.isEmpty() || isAskingToKeepMap) return;  // the answer will load the last one chosen
     if (keepMidiLearn || !askKeepMidiLearn) return desk.loadWanted();
     isAskingToKeepMap = true;
     context.prompts.confirm(*this, "Keep MIDI Learn?", "Keep current MIDI learned controls?", [this](bool isOk) {
@@ -59,7 +59,7 @@ void KELO_GUI_PRESET::showMenu() {
     context.prompts.showMenu(presetSelector, menu, [this, shown = list](int code) { menuChosen(*shown, code); });
 }
 
-/// `shown` is the list as the menu had it; the desk may have read another one since.
+/// `shown` is the list that the menu was built from; the desk may have read another one since.
 void KELO_GUI_PRESET::menuChosen(const PresetItems& shown, int code) {
     switch (code) {
         case 0:
@@ -89,7 +89,7 @@ void KELO_GUI_PRESET::menuChosen(const PresetItems& shown, int code) {
     else
         name = presetPath(shown.items[place]);
     const auto found = findPlace(*desk.presets(), name, section, chosen);
-    if (found.selected < 0) return desk.refreshList();  // gone while the menu was open
+    if (found.selected < 0) return desk.refreshList();  // deleted while the menu was open
     presetSelector.setPlace(found);
     repaint();
     presetChosen();
@@ -155,7 +155,7 @@ void KELO_GUI_PRESET::presetChanged() {
     const auto& current = desk.currentPreset();
     learnLettersOf(current.name);
     presetSelector.fallbackName = current.name;
-    if (!desk.isLoading()) {  // the next one is on show already
+    if (!desk.isLoading()) {  // the next one is already shown
         const auto old = presetSelector.place();
         presetSelector.setPlace(findPlace(*desk.presets(), current.name, sectionOf(presetSelector.packs, old), old));
     }

@@ -1,4 +1,4 @@
-// Files of the window are read and written here, so that a slow disk never holds up the host.
+// Reads and writes the window's files on a thread of its own, so that a slow disk never holds up the host.
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -13,16 +13,16 @@
 
 namespace tovex {
 
-/// Runs jobs one after the other, in the order in which they were asked for. Closing waits until all of them are done,
-/// so that nothing is lost that a click has asked for; jobs that only read look at `isClosing` and stop.
+/// Runs jobs one after the other, in the order of the calls. Its destructor waits until all are done, so that nothing
+/// that a click has asked for is lost; jobs that only read look at `isClosing` and stop.
 class FileWorker {
 public:
     FileWorker();
     ~FileWorker();
 
     void run(std::function<void()> job);  // [message]
-    /// `answer` gets what `job` returns, on the message thread, unless the asker has gone by then: a component, or what
-    /// else can be referred to weakly.
+    /// Calls `answer` on the message thread with what `job` returns, unless `asker` has been deleted by then. That is a
+    /// component, or any other object with weak references.
     template <typename Asker, typename Job, typename Answer>
     void run(Asker& asker, Job job, Answer answer) {
         using Known = std::conditional_t<std::is_base_of_v<juce::Component, Asker>, juce::Component, Asker>;

@@ -23,7 +23,7 @@ juce::String trainingEntry(const KELO_SHAPE_Store& shape, int chosenCode, float 
     juce::StringArray codes;
     for (int i = 0; i < 3; ++i) {
         const int code = shape.grid.codes[static_cast<std::size_t>(i)];
-        const bool isOpen = i > grid::codeIndex(level);  // only the hive counts then
+        const bool isOpen = i > grid::codeIndex(level);  // then only the hive counts
         codes.add(grid::inBase62(i == grid::codeIndex(level) ? chosenCode
                                  : isOpen                    ? grid::codeOf(grid::hiveOf(code), 0)
                                                              : code));

@@ -180,7 +180,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::hover() {
     if (shape == nullptr) return;
     ticks.wake();
     hovered_button = buttonAt(mouse_place);
-    // On a button and outside the cells, what has been chosen sounds: it is what DONE keeps.
+    // On a button and outside the cells, the chosen curve sounds, which is the one that DONE keeps.
     const int level = levelOf(*shape), code = shape->grid.codeAt(level),
               cell = hovered_button == noButton ? cellAt(mouse_place) : -1;
     if (isClickHeard && cell == clicked_cell) return;

@@ -261,7 +261,7 @@ void KELO_SG_EDITOR_WAVLOOM::drawButtons(juce::Graphics& g, int level, int shape
 
 void KELO_SG_EDITOR_WAVLOOM::drawHint(juce::Graphics& g, const KELO_SHAPE_Store& shape) {
     const int active = grid::codeIndex(levelOf(shape)), style = grid::styleOf(shape.grid.codes[0]);
-    const bool hasRhythm = style != 1 && style != 3;  // stairs and simple curves don't get busier
+    const bool hasRhythm = style != 1 && style != 3;  // stairs and simple curves have no busier versions
     const char* const hint = active == grid::style                    ? "RIGHT-CLICK\n\nTO\n\nADJUST RATE"
                              : active == grid::variation && hasRhythm ? "RELAXED on TOP\n-\nBUSY on BOTTOM"
                                                                       : nullptr;
