@@ -65,7 +65,7 @@ private:
 
 void slotFrame(benchmark::State& state) {
     const ModuleRow copier{ 0, ModulePlayer::make<Copier>, findModule(60)->describe };
-    tovex::ModuleEffect effect(copier, tovex::findEffectType(60)->parameters, {}, 48000.0);
+    tovex::ModuleEffect effect(copier, tovex::findEffectType(60)->parameters, 48000.0);
     const bool isOn = state.range(0) != 0, isMixMoving = state.range(1) != 0;
     float left[64] = {}, right[64] = {}, control = 0.5f, on = isOn ? 1.0f : 0.0f, mix[65];
     std::fill_n(mix, 65, isMixMoving ? 0.5f : 1.0f);
