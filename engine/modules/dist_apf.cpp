@@ -131,7 +131,8 @@ void DistApf::Path::process(float* const* out, const float* const* in, int count
     for (; i + 4 <= count; i += 4) {
         const Float4 left = Float4::load(in[0] + i), right = Float4::load(in[1] + i);
         const Float4 lows = pick<0, 1, 4, 5>(left, right), highs = pick<2, 3, 6, 7>(left, right);
-        const Float4 first = processTwo(pick<0, 2, 5, 7>(lows, lows)), second = processTwo(pick<0, 2, 5, 7>(highs, highs));
+        const Float4 first = processTwo(pick<0, 2, 5, 7>(lows, lows)),
+                     second = processTwo(pick<0, 2, 5, 7>(highs, highs));
         pick<0, 2, 4, 6>(first, second).store(out[0] + i);
         pick<1, 3, 5, 7>(first, second).store(out[1] + i);
     }

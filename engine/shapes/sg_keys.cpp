@@ -113,23 +113,7 @@ void forEachEntry(const SG_Key& key, bool compact, AnyGenerator& generator, Visi
         key.member.field);
 }
 
-}  // namespace
-
-std::span<const SG_Key> sgKeys() {
-    return keys;
-}
-
-static double numberIn(const juce::String& source, KeyRule rule, bool compact, double initial);
-
-double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact,
-                  double initial) {
-    if (element == nullptr) return initial;
-    const juce::String& source = element->getStringAttribute(name);
-    if (source.isEmpty() && !element->hasAttribute(name)) return initial;  // asked last: each question walks the list
-    return numberIn(source, rule, compact, initial);
-}
-
-static double numberIn(const juce::String& source, KeyRule rule, bool compact, double initial) {
+double numberIn(const juce::String& source, KeyRule rule, bool compact, double initial) {
     if (rule == flag) return juce::String("1tTyY").containsChar(source.trimStart()[0]) ? 1.0 : 0.0;
     if (rule == integer) return leadingInteger(source);
     if (rule == real && compact) {
@@ -142,6 +126,51 @@ static double numberIn(const juce::String& source, KeyRule rule, bool compact, d
     constexpr double colours = 4294967296.0;  // the low 32 bits count, whatever stands above them
     return static_cast<int>(
         static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
+}
+
+template <class Entry>
+bool isInitialEntry(const SG_Key& key, const Entry& entry) {
+    if constexpr (std::is_array_v<Entry>)
+        return entry[0] == 0;
+    else
+        return entry == static_cast<Entry>(key.initial);
+}
+
+/// What an attribute belongs to.
+struct KeyPlace {
+    const SG_Key* key;
+    int entry;  // where the row fills a whole array
+    bool operator<(const KeyPlace& other) const { return std::tie(key, entry) < std::tie(other.key, other.entry); }
+};
+
+/// The rows by their names in files. An element names few of them, so its attributes are looked up here: to ask it for
+/// each row would walk its list hundreds of times for every generator.
+struct KeyNames {
+    explicit KeyNames(bool compact) {
+        for (const SG_Key& key : keys) {
+            int count = 0;
+            forEachEntry(key, compact, initial, [&](auto&, const juce::String& name) {
+                places[name.toStdString()].push_back({ &key, count++ });
+            });
+            readKey(key, nullptr, compact, initial);
+        }
+    }
+    SG initial;
+    std::unordered_map<std::string, std::vector<KeyPlace>> places;
+};
+
+}  // namespace
+
+std::span<const SG_Key> sgKeys() {
+    return keys;
+}
+
+double readNumber(const juce::XmlElement* element, const juce::String& name, KeyRule rule, bool compact,
+                  double initial) {
+    if (element == nullptr) return initial;
+    const juce::String& source = element->getStringAttribute(name);
+    if (source.isEmpty() && !element->hasAttribute(name)) return initial;  // asked last: each question walks the list
+    return numberIn(source, rule, compact, initial);
 }
 
 void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, SG& generator) {
@@ -158,33 +187,15 @@ void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, S
 }
 
 void readKeys(const juce::XmlElement* element, bool compact, SG& generator) {
-    struct Entry {
-        const SG_Key* key;
-        int entry;  // of an array, else -1
-        bool operator<(const Entry& other) const { return std::tie(key, entry) < std::tie(other.key, other.entry); }
-    };
-    struct Names {
-        explicit Names(bool isCompact) {
-            for (const SG_Key& key : sgKeys()) {
-                int count = 0;
-                forEachEntry(key, isCompact, initial, [&](auto&, const juce::String& name) {
-                    entries[name.toStdString()].push_back({ &key, count++ });
-                });
-                readKey(key, nullptr, isCompact, initial);
-            }
-        }
-        SG initial;
-        std::unordered_map<std::string, std::vector<Entry>> entries;
-    };
-    static const Names compactNames(true), longNames(false);
-    const Names& names = compact ? compactNames : longNames;
-    for (const SG_Key& key : sgKeys()) copyKey(key, names.initial, generator);
+    static const KeyNames compactNames(true), longNames(false);
+    const KeyNames& names = compact ? compactNames : longNames;
+    for (const SG_Key& key : keys) copyKey(key, names.initial, generator);
     if (element == nullptr) return;
-    std::vector<std::pair<Entry, const juce::String*>> found;  // in the order of the rows: two may share a field
+    std::vector<std::pair<KeyPlace, const juce::String*>> found;  // in the order of the rows: two may share a field
     for (int i = 0; i < element->getNumAttributes(); ++i)
-        if (const auto match = names.entries.find(element->getAttributeName(i).toStdString());
-            match != names.entries.end())
-            for (const Entry& entry : match->second) found.emplace_back(entry, &element->getAttributeValue(i));
+        if (const auto match = names.places.find(element->getAttributeName(i).toStdString());
+            match != names.places.end())
+            for (const KeyPlace& place : match->second) found.emplace_back(place, &element->getAttributeValue(i));
     std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     for (const auto& [place, text] : found) {
         const SG_Key& key = *place.key;
@@ -210,11 +221,7 @@ void readKeys(const juce::XmlElement* element, bool compact, SG& generator) {
 
 static void write(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator, bool changedOnly) {
     forEachEntry(key, compact, generator, [&](const auto& entry, const juce::String& name) {
-        if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>) {
-            if (changedOnly && entry[0] == 0) return;
-        } else {
-            if (changedOnly && entry == static_cast<std::remove_cvref_t<decltype(entry)>>(key.initial)) return;
-        }
+        if (changedOnly && isInitialEntry(key, entry)) return;
         if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>) {
             element.setAttribute(name, juce::String::fromUTF8(entry));
         } else if (key.rule == colour) {
@@ -238,12 +245,8 @@ void writeChangedKey(const SG_Key& key, juce::XmlElement& element, bool compact,
 
 bool isInitial(const SG_Key& key, const SG& generator) {
     bool result = true;
-    forEachEntry(key, true, generator, [&](const auto& entry, const juce::String&) {
-        if constexpr (std::is_array_v<std::remove_reference_t<decltype(entry)>>)
-            result = result && entry[0] == 0;
-        else
-            result = result && entry == static_cast<std::remove_cvref_t<decltype(entry)>>(key.initial);
-    });
+    forEachEntry(key, true, generator,
+                 [&](const auto& entry, const juce::String&) { result = result && isInitialEntry(key, entry); });
     return result;
 }
 
