@@ -43,14 +43,19 @@ public:
         return Curve::at(heard, fraction);
     }
 
-    /// The next `count` results of `read`, with a sample written after each. Returns false and does nothing when one of
-    /// them would need a sample that isn't written yet or never was.
+    /// How many answers of `read` in a row need only what has been written so far. None while the line isn't filled
+    /// that far back.
     template <class Curve = rspl::CurveHermite43>
-    bool read(double delay, float* echoes, int count) const noexcept {
+    int readable(double delay) const noexcept {
+        const int oldest = static_cast<int>(delay) + 1 + Curve::groupDelay;
+        return oldest > written ? 0 : oldest - Curve::pointCount;
+    }
+    /// The next answers of `read`, at most `readable` ones, while a sample is written after each.
+    template <class Curve = rspl::CurveHermite43>
+    void read(double delay, float* echoes, int count) const noexcept {
         const int whole = static_cast<int>(delay);
         const float fraction = 1.0f - static_cast<float>(delay - whole);
         const int oldest = whole + 1 + Curve::groupDelay;
-        if (oldest > written || oldest < count + Curve::pointCount) return false;
         int first = writePos - oldest;
         if (first < 0) first += length;
         const int untilEnd = std::min(count, length - first);
@@ -58,7 +63,6 @@ public:
         for (int i = 0; i < untilEnd; ++i) echoes[i] = Curve::at(points + i, fraction);
         points = ring.data() - untilEnd;
         for (int i = untilEnd; i < count; ++i) echoes[i] = Curve::at(points + i, fraction);
-        return true;
     }
 
 private:

@@ -98,37 +98,39 @@ private:
                  clamp01(share < 1.0f ? (1.0f - f) * f * (2.0f - share) + f * f : f) };
     }
 
-    /// Renders the whole slice at once, if nothing moves and all echoes are of sound from before it. Otherwise returns
-    /// false.
+    /// The slice in pieces as long as the shorter echo, while nothing moves. Else false, and nothing is done.
     bool repeatAtRest(const SliceAudio& audio, const SlotInputs& inputs, ParamPair sent,
                       SlotFrame::Entry& entry) noexcept {
         const ParamPair wanted = inputs.pair(dryWet);
         const DryWetGains gains(clamp01(wanted.v[0]));
         if (wanted.per_sample != 0 || mix.dry != gains.dry || mix.wet != gains.wet) return false;
-        StereoCopy echoes;
-        float* const echo[] = { echoes.left, echoes.right };
+        int piece = audio.n;
         for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
             const Wanted place = wantedAt(inputs, 0, s == 0);
             const Side& side = sides[s];
             if (side.delay != place.delay || side.feedback != place.feedback || side.fade < 1.0f) return false;
-            if (!side.line.read(side.delay, echo[s], audio.n)) return false;
+            piece = std::min(piece, side.line.readable(side.delay));
         }
-        float levels[maxSliceSamples];
-        for (int i = 0; i < audio.n; ++i) levels[i] = sent.at(i) * entry.next();
-        auto leftLimiter = sides[0].limiter, rightLimiter = sides[1].limiter;  // interleaved, as each waits for itself
-        float back[2][maxSliceSamples];
+        if (piece <= 0) return false;
+        auto leftLimiter = sides[0].limiter, rightLimiter = sides[1].limiter;  // side by side: each waits for itself
         const float feedbacks[] = { sides[0].feedback, sides[1].feedback };
-        for (int i = 0; i < audio.n; ++i) {
-            back[0][i] = leftLimiter.process_sample(echo[0][i] * feedbacks[0]) + levels[i] * audio.left[i];
-            back[1][i] = rightLimiter.process_sample(echo[1][i] * feedbacks[1]) + levels[i] * audio.right[i];
+        for (int begin = 0; begin < audio.n; begin += piece) {
+            const int count = std::min(piece, audio.n - begin);
+            float* const samples[] = { audio.left + begin, audio.right + begin };
+            float echo[2][maxSliceSamples], back[2][maxSliceSamples];
+            for (std::size_t s : { std::size_t(0), std::size_t(1) }) sides[s].line.read(sides[s].delay, echo[s], count);
+            for (int i = 0; i < count; ++i) {
+                const float level = sent.at(begin + i) * entry.next();
+                back[0][i] = leftLimiter.process_sample(echo[0][i] * feedbacks[0]) + level * samples[0][i];
+                back[1][i] = rightLimiter.process_sample(echo[1][i] * feedbacks[1]) + level * samples[1][i];
+            }
+            for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
+                for (int i = 0; i < count; ++i) sides[s].line.write(back[s][i]);
+                for (int i = 0; i < count; ++i) samples[s][i] = echo[s][i] * gains.wet + samples[s][i] * gains.dry;
+            }
         }
         sides[0].limiter = leftLimiter;
         sides[1].limiter = rightLimiter;
-        float* const samples[] = { audio.left, audio.right };
-        for (std::size_t s : { std::size_t(0), std::size_t(1) }) {
-            for (int i = 0; i < audio.n; ++i) sides[s].line.write(back[s][i]);
-            for (int i = 0; i < audio.n; ++i) samples[s][i] = echo[s][i] * gains.wet + samples[s][i] * gains.dry;
-        }
         return true;
     }
 
