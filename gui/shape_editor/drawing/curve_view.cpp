@@ -331,12 +331,8 @@ KELO_SG_EDITOR_CURVE_GL::Spot KELO_SG_EDITOR_CURVE_GL::spotAt(juce::Point<float>
 
 // --- The mouse
 
-void KELO_SG_EDITOR_CURVE_GL::tell(int editorCommand) {
-    if (auto* const parent = getParentComponent()) parent->postCommandMessage(editorCommand);
-}
-
 void KELO_SG_EDITOR_CURVE_GL::setHelp(int zone) {
-    if (std::exchange(shownHelp, zone) != zone) tell(EditorCommand::helpZoneChanged);
+    if (std::exchange(shownHelp, zone) != zone) tellParent(*this, EditorCommand::helpZoneChanged);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys keys) {
@@ -399,9 +395,9 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDown(const juce::MouseEvent& event) {
     if (spot != Spot::curve) zoom.forgetWheel();
     switch (spot) {
         case Spot::gridCreate:
-            return tell(EditorCommand::gridAdd);
+            return tellParent(*this, EditorCommand::gridAdd);
         case Spot::gridRecall:
-            return tell(EditorCommand::gridRecall);
+            return tellParent(*this, EditorCommand::gridRecall);
         case Spot::magnifier:
             if (zoom.zoomOn) return zoomOut();
             return zoom.arm(0.45f, 0.55f, false);
@@ -426,7 +422,7 @@ void KELO_SG_EDITOR_CURVE_GL::endGesture() {
     if (!tools.isInGesture()) return;
     tools.endGesture();
     hovered = {};  // until the mouse moves again: points may have been removed
-    tell(EditorCommand::valueHidden);
+    tellParent(*this, EditorCommand::valueHidden);
     afterEdit();
 }
 
@@ -447,7 +443,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
             tools.drag(pointerAt(event));
             if (tools.pencils.isDrawing()) hovered.column = tools.pencils.columnAt(pointerAt(event).x);
             if (const int zone = tools.helpWhileDragging(); zone >= 0) setHelp(zone);
-            tell(wayInSteps() != 0.0f ? EditorCommand::valueShown : EditorCommand::valueHidden);
+            tellParent(*this, wayInSteps() != 0.0f ? EditorCommand::valueShown : EditorCommand::valueHidden);
             return afterEdit();
     }
     layOut();
@@ -461,7 +457,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
         const bool isOnStart =
             tools.sheet.blockMode() && tools.blocks.zoneAt(pointerAt(event)) == BlockZone::startMarker;
         if (isOnStart) return startMenu();
-        return tell(EditorCommand::rightClick);
+        return tellParent(*this, EditorCommand::rightClick);
     }
     // JUCE reports a double-click only after this, when nothing is held any more.
     const bool isDoubleClick = isSecondClick && event.getNumberOfClicks() >= 2;
@@ -469,7 +465,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
     if (wasHeld == Held::curve) {
         if (isDoubleClick) tools.doubleClick(pointerAt(event));
         tools.release(pointerAt(event));
-        tell(EditorCommand::valueHidden);
+        tellParent(*this, EditorCommand::valueHidden);
         afterEdit();
     } else if (wasHeld != Held::nothing && isDoubleClick && zoom.zoomOn) {
         zoomOut();
@@ -493,7 +489,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseWheelMove(const juce::MouseEvent& event, cons
 }
 
 void KELO_SG_EDITOR_CURVE_GL::zoomOut() {
-    if (zoom.leave(context.preferences[Preference::wheelOpensEditor])) tell(EditorCommand::close);
+    if (zoom.leave(context.preferences[Preference::wheelOpensEditor])) tellParent(*this, EditorCommand::close);
 }
 
 void KELO_SG_EDITOR_CURVE_GL::afterEdit() {

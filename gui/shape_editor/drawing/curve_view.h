@@ -92,7 +92,6 @@ private:
     CurvePointer pointerAt(const juce::MouseEvent& event) const noexcept;
     Spot spotAt(juce::Point<float> place) const noexcept;
     void look(juce::Point<float> place, juce::ModifierKeys keys);  // what the mouse would do here
-    void tell(int editorCommand);
     void setHelp(int zone);
     void zoomOut();
     void afterEdit();
