@@ -89,6 +89,7 @@ struct Mouse {
         XEvent event{};
         event.xbutton.type = type;
         event.xbutton.window = target;
+        event.xbutton.time = juce::Time::getMillisecondCounter();
         event.xbutton.x = static_cast<int>(x * static_cast<float>(size.getWidth()));
         event.xbutton.y = static_cast<int>(y * static_cast<float>(size.getHeight()));
         event.xbutton.state = state;
@@ -98,6 +99,7 @@ struct Mouse {
     }
     /// Drags the knob in the middle of the face, and doesn't release it.
     bool drag() const {
+        loop.run(1100);  // sooner after the last press, this one could be the second half of a double-click
         send(ButtonPress, 0.6f, 0.77f, 0);
         for (const float y : { 0.75f, 0.72f, 0.7f }) {
             loop.run(20);
