@@ -8,8 +8,9 @@
 
 namespace tovex {
 
-// In its box a segment runs along x(t) = 3t(1 - t)cx + t^3, and y(t) likewise. A curve holds y at the first step of t
-// where x has reached each column. x never gains more than a column in a step of this size, so no column is left out.
+// In its box a segment runs along x(t) = 3t(1 - t)cx + t^3, and y(t) likewise. For each column, a curve holds y at the
+// first step of t where x has reached it. x never gains more than a column in a step of this size, so no column is left
+// out.
 const fast_Bezier::Curve* fast_Bezier::sharedTable() {
     static const std::unique_ptr<const Curve[]> shared = [] {
         constexpr float last = columnCount - 1, tStep = 1.0f / (16.0f * last);
@@ -84,7 +85,7 @@ void fast_Bezier::selectCurve(float cx, float cy) noexcept {
     memoCx = cx;
     memoCy = cy;
     column = -1;
-    // Just below the last step, so that the curve after it is always there.
+    // Just below the last step, so that there is always a curve after it.
     const float lastStep = std::nextafter(static_cast<float>(controlSteps - 1), 0.0f);
     const auto step = [&](float control) {
         return std::min(clamp01(finiteOr(control, 0.5f)) * (controlSteps - 1), lastStep);

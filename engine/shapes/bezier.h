@@ -1,5 +1,5 @@
-// The curve inside one segment. Solving a cubic for every sample would be too slow, so the curves stand in a table that
-// the whole process shares, and each reader remembers the place where it last looked.
+// The curve inside one segment. Solving a cubic for every sample would be too slow, so the curves are kept in a table
+// that the whole process shares, and each reader remembers where it last looked.
 #pragma once
 
 #include <limits>
@@ -14,10 +14,10 @@ struct KELO_SHAPE_SEGMENT_Store {
     float x2 = 1.0f, y2 = 1.0f;
 };
 
-/// A straight stretch of a curve. The table draws every curve as a row of them, so whoever runs along it needs one
-/// look-up for each.
+/// A straight stretch of a curve. In the table every curve is a row of them, so running along a curve takes one look-up
+/// for each.
 struct CurveStretch {
-    float from = 0.0f, to = 0.0f;  // holds from <= x < to
+    float from = 0.0f, to = 0.0f;  // valid for from <= x < to
     float y = 0.5f, slope = 0.0f;  // y at `from`
 
     bool holds(float x) const noexcept { return x >= from && x < to; }

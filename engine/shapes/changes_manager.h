@@ -6,13 +6,13 @@
 
 namespace tovex {
 
-/// Values that an owner had before its changes. The value it holds now stands in neither list.
+/// The values that something had before its changes, and those that were undone. Its current value is in neither list.
 template <typename Value, std::size_t mostSteps = 169>
 class ChangesManager {
 public:
-    static constexpr std::size_t capacity = mostSteps;  // of each list; the oldest entry makes room
+    static constexpr std::size_t capacity = mostSteps;  // of each list; when it is full, the oldest entry is dropped
 
-    /// Before a change: remembers the value that is about to go. What had been undone can't be redone any more.
+    /// Before a change: remembers the value that is about to be replaced. What had been undone can no longer be redone.
     void AddPrevValue(Value value) {
         dropRedo();
         remember(undoList, std::move(value));
@@ -21,7 +21,7 @@ public:
     /// Steps back or forward. False, and nothing changes, at the end of the list.
     bool undo(Value& current) { return step(undoList, redoList, current); }
     bool redo(Value& current) { return step(redoList, undoList, current); }
-    /// What the next step would bring back, or null.
+    /// The value that the next undo would restore, or null.
     const Value* nextUndo() const noexcept { return undoList.empty() ? nullptr : &undoList.back(); }
     const Value* nextRedo() const noexcept { return redoList.empty() ? nullptr : &redoList.back(); }
     void Clear() noexcept {
@@ -43,7 +43,7 @@ private:
         return true;
     }
 
-    std::deque<Value> undoList, redoList;  // the oldest value in front
+    std::deque<Value> undoList, redoList;  // oldest value first
 };
 
 }  // namespace tovex

@@ -10,7 +10,7 @@
 namespace tovex {
 namespace {
 
-constexpr float flatHeight = 0.005f;  // a handle has no room to bend a curve that is lower
+constexpr float flatHeight = 0.005f;  // a handle has no room to bend a curve lower than this
 
 bool isVertical(const KELO_SHAPE_SEGMENT& segment) {
     return segment.x1 == segment.x2;
@@ -20,7 +20,7 @@ bool isJump(const KELO_SHAPE_SEGMENT& segment) {
     return segment.width < samePlace;
 }
 
-/// The segment under x; the first one when there is none. Never for an empty shape.
+/// The segment at x, or the first one if there is none. The shape must not be empty.
 const KELO_SHAPE_SEGMENT& segmentAt(const std::vector<KELO_SHAPE_SEGMENT>& segments, float x) {
     if (x >= 1.0f) return segments.back();
     const auto found =
@@ -69,7 +69,8 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     const auto distance = [aspect](ShapePoint a, ShapePoint b) { return std::hypot((a.x - b.x) * aspect, a.y - b.y); };
     constexpr float pointRadius = 0.028f, selectedRadius = 0.035f, crowdedRadius = 0.003f, curveRadius = 0.015f;
 
-    // Of everything in reach the nearest is meant. Points can stand closer to each other than they are caught from.
+    // The nearest of everything within reach is taken: points can be closer together than the distance at which they
+    // are caught.
     ShapeHit nearest;
     float least = std::numeric_limits<float>::max();
     const auto offer = [&](ShapeHit::Kind kind, int index, ShapePoint point, float radius) {
@@ -130,7 +131,7 @@ void KELO_SHAPE::Repare_in_case_lot_of_point_mess(bool remove_spikes) {
     segments.back().x2 = 1.0f;
     for (std::size_t i = 1; i < segments.size(); ++i) {
         KELO_SHAPE_SEGMENT &earlier = segments[i - 1], &later = segments[i];
-        later.x1 = std::max(later.x1, earlier.x1);  // a point behind its predecessor would tear the last joint open
+        later.x1 = std::max(later.x1, earlier.x1);  // a point left of its predecessor would tear the last joint open
         earlier.x2 = later.x1;
         earlier.y2 = later.y1;
         earlier.refresh();
@@ -158,8 +159,7 @@ void KELO_SHAPE::finishEdit() {
             ++i;
             continue;
         }
-        // A neighbour takes it over: another jump if there is one, so that many low ones in a row still make a high
-        // one.
+        // A neighbour absorbs it, preferably another jump, so that many low jumps in a row still add up to a high one.
         const bool isFirst = i == 0, isLast = i + 1 == segments.size();
         if (isFirst || (!isLast && isJump(segments[i + 1]))) {
             KELO_SHAPE_SEGMENT& later = segments[i + 1];

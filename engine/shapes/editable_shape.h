@@ -1,7 +1,7 @@
 // The form of a shape that the shape editor and the grid editor work on: each segment knows its box, its selection and
-// what the running drag does to it. One thread owns it; the engine gets stored copies.
+// what the current drag does to it. One thread owns it; the engine gets stored copies.
 //
-// Point i is the start of segment i; the last one is the end of the last segment. The operations stand in
+// Point i is the start of segment i; the last one is the end of the last segment. The operations are in
 // shape_dragging.cpp (selecting and moving points), shape_cutting.cpp (splitting, replacing, drawing) and
 // shape_functions.cpp (what works on the whole curve).
 #pragma once
@@ -32,10 +32,10 @@ struct KELO_SHAPE_SEGMENT : KELO_SHAPE_SEGMENT_Store {
     float highlight1 = 0.0f, highlight2 = 0.0f;              // flash of the ends after an edit
 
     bool marked = false;                                          // to be removed by the next clean-up
-    bool drag_p1 = false, drag_p2 = false, drag_control = false;  // follows the running drag
+    bool drag_p1 = false, drag_p2 = false, drag_control = false;  // follows the current drag
     float origin_x1 = 0.0f, origin_y1 = 0.0f, origin_x2 = 0.0f, origin_y2 = 0.0f, origin_cx = 0.0f, origin_cy = 0.0f;
     float drag_scale_x = 1.0f, drag_scale_y = 1.0f;  // from pixels to the dragged value
-    float lowest_x = 0.0f, highest_x = 1.0f;         // of the start while it is dragged
+    float lowest_x = 0.0f, highest_x = 1.0f;         // limits of the start while it is dragged
 };
 
 /// What the mouse points at.
@@ -46,30 +46,30 @@ struct ShapeHit {
     ShapePoint point;  // of the shape
 };
 
-/// How the shape stands on the screen.
+/// How the shape is shown on the screen.
 struct ShapeView {
     int width = 1, height = 1;  // pixels
     float zoom = 1.0f;
     bool pointsOnly = false;  // the curve between the points can't be caught, nor can its handles
 };
 
-/// Part of the curve view. It has the curve's x; y runs downwards. The left and the upper edge belong to it.
+/// Part of the curve view. x is the curve's; y runs downwards. The left and upper edges are part of the area.
 struct ShapeArea {
     float x = 0.0f, y = 0.0f, width = 0.0f, height = 0.0f;
 };
 
-/// How far the mouse has come since a drag began, and what moves with it.
+/// How far the mouse has moved since a drag began, and how the points follow it.
 struct ShapeDrag {
     float dx = 0.0f, dy = 0.0f;  // pixels, y downwards
     int grid_x = 0, grid_y = 0;  // points snap to this many steps; below 2 they don't
-    /// All points move by the same distance. Else the point under the mouse stretches the others between the ends of
-    /// the range, which stay, and between bottom and top.
+    /// All points move by the same distance. Otherwise the point under the mouse stretches the others between the ends
+    /// of the range, which stay, and between bottom and top.
     bool translate = true;
     float range_min = 0.0f, range_max = 1.0f;
     float tilt = 0.0f;  // when stretching: raises points to the right of the mouse, lowers those to the left
 };
 
-/// Points that are closer in x than this stand at the same place.
+/// Points closer in x than this count as being at the same place.
 inline constexpr float samePlace = 1.27e-5f;
 
 struct KELO_SHAPE : ShapeTraits {
@@ -78,12 +78,12 @@ struct KELO_SHAPE : ShapeTraits {
     /// `mouse` runs 0..1 over the view, y downwards.
     ShapeHit get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view, fast_Bezier* curves) const;
 
-    /// Toggles whether the start follows the end, when one of these two points is addressed.
+    /// Toggles whether the start of the curve follows its end. Does nothing for any point but these two.
     void link_unlink(int index, bool first_point);
     /// Makes one unbroken curve from x = 0 to x = 1. `remove_spikes` merges jumps up and down at the same place.
     void Repare_in_case_lot_of_point_mess(bool remove_spikes);
-    /// At the end of every edit: one unbroken curve in which no two points lie on each other. Dragging one of them
-    /// would tear it.
+    /// At the end of every edit: one unbroken curve in which no two points coincide. Dragging one of such a pair would
+    /// tear the curve.
     void finishEdit();
 
     /// Selects the points, and the handles if asked, inside an area. Without `add` all others are deselected.
@@ -95,7 +95,7 @@ struct KELO_SHAPE : ShapeTraits {
     void Drag_Start_X1(int index, int width_px, int height_px);  // the start of a segment
     void Drag_Start_X2(int width_px, int height_px);             // the end of the last one
     void Drag_Start_XC(int index, int width_px, int height_px, float zoom);
-    /// Where the handle stands now: cx and cy of the last one that moved, else 0.5 each.
+    /// Where the handle is now: cx and cy of the last one that moved, or 0.5 each if none did.
     ShapePoint Drag(const ShapeDrag& drag) noexcept;
     void Drag_End();
 
@@ -105,14 +105,14 @@ struct KELO_SHAPE : ShapeTraits {
     /// Splits a segment at a point on its curve or close to it. Both halves follow the old curve as well as their form
     /// allows: within 0.01 on average, 0.05 for steep decays. Deselects everything.
     void insert_point_in_segment(int index, float x, float y, bool highlight);
-    /// Makes sure that a point stands at x, and returns its exact place.
+    /// Makes sure that there is a point at x, and returns its exact place.
     float Chop_Segment(float x, fast_Bezier* curves);
     /// Puts `source`, squeezed, in place of the curve between `from` and `to`; mirrored when `from` is the larger one.
     /// Outside this range the curve stays. The new points light up.
     void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves);
     /// Step pencil: one level from `from` to `to`.
     void draw_step_H(float from, float to, float level, fast_Bezier* curves);
-    /// Line pencil: a ramp between `level` and the curve beside the range. The level stands at the side of the mouse.
+    /// Line pencil: a ramp between `level` and the curve beside the range. The end nearer to the mouse gets the level.
     void draw_step_Lin(float from, float to, float mouseX, float level, fast_Bezier* curves);
 
     /// Removes points between `from` and `to` that lie on nearly straight runs, never a peak or a trough. `level` 0..32
@@ -130,7 +130,7 @@ struct KELO_SHAPE : ShapeTraits {
     void function_Mirror();           // the curve, then its mirror image; not above 256 segments
     void function_FLIP_H();           // left to right
     void function_FLIP_V() noexcept;  // upside down
-    void do_Shift(bool right);        // rolls by one point; what leaves one side comes in at the other
+    void do_Shift(bool right);        // rolls by one point; what leaves one side re-enters at the other
     /// Removes segments shorter than 0.001, doubled points and, if asked, jumps and points on straight lines.
     void Clean_Segment(bool merge_straight, bool drop_vertical);
 
@@ -153,7 +153,7 @@ KELO_SHAPE reversed(const KELO_SHAPE& source, bool halfTurn);
 /// `left` squeezed into 0..border and `right` into the rest, with a jump between them when their levels differ.
 KELO_SHAPE sideBySide(const KELO_SHAPE& left, const KELO_SHAPE& right, float border);
 /// The segments that lie between `from` and `to`, stretched to the whole width. An empty range takes the whole shape.
-/// `ok` tells whether the range was real and held a segment.
+/// `ok` is true when the range wasn't empty and held a segment.
 KELO_SHAPE partOf(const KELO_SHAPE& source, float from, float to, bool& ok);
 
 }  // namespace tovex

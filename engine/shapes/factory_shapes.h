@@ -23,11 +23,11 @@ struct FactoryShape {
     };
 };
 
-/// Appends the segments of one of them; nothing for any other number. `flatten` then puts all points on one height, the
-/// middle if `centred`, else 0: a line with exactly the segments of the full shape, which can melt into it.
+/// Appends the segments of one of them; nothing for any other number. `flatten` then puts all points at one height, the
+/// middle if `centred`, otherwise 0: a line with exactly the segments of the full shape, which can morph into it.
 void _fill_factory_shape(KELO_SHAPE_Store* store, int type, bool flatten, bool centred);
 
-/// The height of a round one at x. 0.5 for those that are drawn with straight lines.
+/// The height of a round shape at x; 0.5 for shapes made of straight lines.
 float _get_Factory_Shapes_Y(float x, int type) noexcept;
 
 }  // namespace tovex

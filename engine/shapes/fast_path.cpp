@@ -94,7 +94,7 @@ CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexce
 }
 
 void CurveReader::follow(const float* positions, float* values, int count) noexcept {
-    // What moves a control moves slowly: one stretch mostly holds the whole slice.
+    // Controls move slowly, so one stretch usually covers the whole slice.
     if (!wraps) {
         const CurveStretch& here = stretchAround(positions[0]);
         constexpr float endless = std::numeric_limits<float>::infinity();

@@ -1,4 +1,4 @@
-// The value of a generator's curve at a position, for everyone who needs it. Most curves of an instrument are straight
+// The value of a generator's curve at a position, for all code that needs it. Most curves of an instrument are straight
 // lines and steps: they are recognised once, and then cost a multiplication in place of a search and a table look-up.
 #pragma once
 
@@ -36,7 +36,7 @@ public:
         return stretchAround(x).at(x);
     }
 
-    /// The same for `count` positions at once. `values` may not be `positions`.
+    /// The same for `count` positions at once. `values` must not be `positions`.
     void follow(const float* positions, float* values, int count) noexcept;
 
     /// A higher position never gives a lower value. Looks at each segment.
@@ -58,7 +58,7 @@ private:
     KELO_SHAPE_Store* shape;
     fast_Bezier* bezier;
     CurveStretch before, after;  // all of the curve when it is straight
-    CurveStretch stretch;        // else where the last look-up ended
+    CurveStretch stretch;        // otherwise where the last look-up ended
     bool isStraight = false, wraps = false;
 };
 

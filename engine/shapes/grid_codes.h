@@ -1,5 +1,5 @@
-// The numbers by which the grid editor names its curves. A code is a hive and, in it, a cell of a honeycomb; a curve
-// has up to three, each chosen on a level of its own. The same codes must draw the same curve for ever.
+// The numbers by which the grid editor names its curves. A code means a hive and a cell of its honeycomb. A curve has
+// up to three codes, each chosen on a level of its own. The same codes must draw the same curve for ever.
 #pragma once
 
 #include <algorithm>
@@ -14,13 +14,13 @@ inline constexpr int patternCount = 1075;  // cells of a hive; pattern 0 means t
 inline constexpr int rowCount = 25, columnCount = 43;
 inline constexpr std::int64_t codeSpan = std::int64_t{ hiveCount } * patternCount;  // just below 2^31
 
-/// How far the walk has come, and which code is chosen there. At the last level it is the third one again.
+/// How far the walk has got, and which code is chosen there. At the last level it is the third code again.
 enum Level { style, variation, morph, random, levelCount };
 constexpr int codeIndex(int level) noexcept {
     return std::clamp<int>(level, style, morph);
 }
 
-/// Any number, also one from a damaged file or typed by hand, is a code.
+/// Makes a valid code of any number, even one from a damaged file or typed in by the player.
 constexpr int normalised(std::int64_t number) noexcept {
     return static_cast<int>((number < 0 ? -number : number) % codeSpan);
 }
@@ -33,21 +33,21 @@ constexpr int patternOf(int code) noexcept {
 constexpr int codeOf(int hive, int pattern) noexcept {
     return hive * patternCount + pattern;
 }
-/// Another hive, without a cell. After the last one the first follows.
+/// The code of another hive, without a cell. The last hive is followed by the first.
 constexpr int stepHive(int code, int hives) noexcept {
     const std::int64_t hive = (std::int64_t{ hiveOf(code) } + hives) % hiveCount;
     return codeOf(static_cast<int>(hive < 0 ? hive + hiveCount : hive), 0);
 }
 
 inline constexpr std::array styleNames{ "DIVERSE",   "STAIR SHAPES", "MEDIUM SMOOTH", "SIMPLE SMOOTH",
-                                        "IRREGULAR", "EXPERIMENTAL", "RYTHMICAL",     "CLASSIC GATED" };
+                                        "IRREGULAR", "EXPERIMENTAL", "RHYTHMICAL",    "CLASSIC GATED" };
 constexpr int styleOf(int code) noexcept {
     return std::min(patternOf(code) / 129, 7);
 }
 
-/// Each one cuts a curve to its first half.
+/// Each halving cuts a curve to its first half.
 inline constexpr int maxHalvings = 16;
-/// Ways to work over the curve of a third code. A request names one of them, counted from 1.
+/// Ways to rework the curve of a third code. A request names one of them, counted from 1.
 inline constexpr int variantCount = 56;
 
 /// What the last step has changed.
@@ -79,7 +79,7 @@ namespace tovex {
 /// How a shape was made in the grid editor. Files keep the codes with their level, halvings and variant.
 struct GridMarks {
     std::array<int, 3> codes{};  // by level
-    int level = grid::style;     // that has been reached
+    int level = grid::style;     // reached so far
     int halvings = 0;
     int variant = 0;  // of the third code, 0 = none
     int unused = 0;   // only kept for files

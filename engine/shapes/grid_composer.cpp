@@ -83,7 +83,7 @@ std::vector<Knot> drawSteps(const Steps& record, int code, int style) {
         return record.Step_Value[static_cast<std::size_t>((step + turned) % steps)];
     };
     const auto levelOf = [&](int step) { return stepValue(step) * scale + (1.0f - scale); };
-    /// A pulse covers its own step and the empty ones behind it.
+    /// A pulse covers its own step and the empty ones after it.
     const auto lengthAt = [&](int step, int end) {
         int length = 1;
         while (step + length < end && stepValue(step + length) == 0.0f) ++length;
@@ -165,14 +165,14 @@ void resample(KELO_SHAPE& shape, int steps, fast_Bezier* curves) {
 
 /// What a style does to the curve of its steps.
 struct Finish {
-    int grid = 0;   // above 0: the curve is reduced to so many steps ...
-    int turns = 0;  // ... and rolled by so many points
+    int grid = 0;   // above 0: the curve is reduced to this many steps ...
+    int turns = 0;  // ... and rolled by this many points
 };
 
 KELO_SHAPE WLM_create_curve_LOCKED_STAR(const Steps& record, int code, Finish finish, int style, bool fills,
                                         fast_Bezier* curves) {
     std::vector<Knot> knots = drawSteps(record, code, style);
-    // Points that fall on each other at the same level; the later one has the handle that counts.
+    // Where two points coincide, only the later one is kept: it has the handle that counts.
     for (std::size_t i = 0; i + 1 < knots.size();) {
         const bool isDoubled = knots[i + 1].at.x - knots[i].at.x < 0.0017f && knots[i + 1].at.y == knots[i].at.y;
         if (isDoubled && knots.size() > 2)
@@ -213,7 +213,7 @@ KELO_SHAPE WLM_create_curve_LOCKED_STAR(const Steps& record, int code, Finish fi
     return shape;
 }
 
-/// A curve as points and handles in turns: point k is entry 2k, the handle behind it the next one.
+/// A curve as alternating points and handles: point k is entry 2k, and the handle after it is the next entry.
 struct PointList {
     explicit PointList(const KELO_SHAPE& shape) : segmentCount(static_cast<int>(shape.segments.size())) {
         for (const KELO_SHAPE_SEGMENT& s : shape.segments) {
@@ -229,7 +229,7 @@ struct PointList {
     std::vector<ShapePoint> entries;
 };
 
-/// Part of a curve, by points.
+/// Part of a curve, as a range of points.
 struct Window {
     int first, last;
 };
@@ -359,7 +359,7 @@ float profiled(int profile, float level) {
     return static_cast<float>(bent);
 }
 
-/// Two ramps in turns, each bent by a profile of its own.
+/// Two alternating ramps, each bent by a profile of its own.
 KELO_SHAPE interleavedRamps(GridRandom& random) {
     struct Ramp {
         float from, to;
@@ -394,7 +394,7 @@ KELO_SHAPE interleavedRamps(GridRandom& random) {
     return shape;
 }
 
-/// Variants that put a part of the curve through one of the editor's functions. `places` says where.
+/// Variants that put a part of the curve through one of the editor's functions. `places` decides where.
 void reworkPart(KELO_SHAPE& shape, int variant, GridRandom& random, GridRandom* places, fast_Bezier* curves) {
     const bool rolls = variant == 32 || variant == 33;
     const int rolled = rolls ? random.next().below(31) + 2 : 0;
@@ -510,7 +510,7 @@ KELO_SHAPE Composer::WLM_create_curve_ORIG_and_STAR(Steps& first, int codeA, Ste
         return WLM_create_curve_LOCKED_STAR(first, codeA, finish, style, false, curves);
     }
 
-    // The second record takes over what the first one plays, but for what the codes set free.
+    // The second record adopts the values of the first one, except for those that the codes release.
     Steps& star = *second;
     star.impose(Steps::stepIndex, static_cast<int>(static_cast<unsigned>(first.value(Steps::stepIndex)) % 30));
     star.impose(Steps::pulseCount, std::clamp(first.value(Steps::pulseCount), 1, 32));
@@ -571,7 +571,7 @@ KELO_SHAPE Composer::WLM_create_curve_ORIG_and_STAR(Steps& first, int codeA, Ste
     if (isSmooth(style)) {
         const auto sum = static_cast<std::uint32_t>(grid::patternOf(codeB) + grid::patternOf(codeA)) +
                          static_cast<std::uint32_t>(star.Code) + static_cast<std::uint32_t>(first.Code);
-        // The sum may overflow, so it is unsigned; as a seed it has a sign, like every other one.
+        // The sum may overflow, so it is unsigned; as a seed it is signed, like all others.
         const auto seed = static_cast<std::int32_t>(sum * 17u + 884u);
         finish.turns = GridRandom(static_cast<std::uint64_t>(seed)).next().below(40);
     }

@@ -1,6 +1,6 @@
-// Composes the curves of the grid editor. A curve follows from its request alone, bit for bit, on every machine and in
+// Composes the curves of the grid editor. A curve depends on its request alone, bit for bit, on every machine and in
 // every version: shapes are stored with their codes and composed again from them. Nothing here may use a function of
-// the standard library that rounds, but for the square root.
+// the standard library that rounds, except the square root.
 #pragma once
 
 #include "engine/shapes/grid_codes.h"
@@ -8,7 +8,7 @@
 
 namespace tovex {
 
-/// Takes up to some milliseconds, and memory. Only the drawing, start and speed of the result are set.
+/// Can take a few milliseconds, and allocates memory. Only the drawing, start and speed of the result are set.
 KELO_SHAPE_Store composeGridShape(const GridRequest& request, fast_Bezier* curves);
 
 }  // namespace tovex

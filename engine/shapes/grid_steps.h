@@ -1,4 +1,5 @@
-// What the grid editor's composer reads from one code: a rhythm of steps and the numbers that say how they are drawn.
+// What the grid editor's composer reads from one code: a rhythm of steps and the numbers that define how they are
+// drawn.
 #pragma once
 
 #include <array>
@@ -44,7 +45,7 @@ public:
         stepIndex,   // into the table above
         pulseCount,  // steps that carry a level
         rotation,    // of the pattern
-        levelScale,  // from here on 0..255 stands for 0..1
+        levelScale,  // from here on 0..255 means 0..1
         smoothing,   // passes over the whole curve; only the low byte counts
         lowerBound,
         upperBound,
@@ -60,7 +61,7 @@ public:
 
     explicit WLM_COMPOSER_SG_DATA(int code);
 
-    /// What the composer imposes counts more than what the code says.
+    /// A value imposed by the composer takes precedence over the code's own.
     int value(int parameter) const noexcept {
         const auto i = static_cast<std::size_t>(parameter);
         return Given_Flag[i] ? Given_Value[i] : Drawn_Value[i];
@@ -69,7 +70,7 @@ public:
     float fraction(int parameter) const noexcept { return static_cast<float>(value(parameter) & 255) / 255.0f; }
     void impose(int parameter, int newValue) noexcept;
     void release(int parameter) noexcept { Given_Flag[static_cast<std::size_t>(parameter)] = false; }
-    /// Only what every record has imposed on it.
+    /// Keeps only the values that are imposed on every record.
     void resetImposed() noexcept;
 
     int stepCount() const noexcept;

@@ -86,7 +86,7 @@ bool GridWalk::choose(int code) {
     working().grid.level = std::min<int>(level + 1, grid::random);
     show(level < grid::random ? grid::styleChosen + level : grid::none, grid::patternOf(code));
     composeOwn();
-    if (level == grid::style && hasRoom()) shapes.push_back(Shape(shapes.back()));  // the style itself stays, too
+    if (level == grid::style && hasRoom()) shapes.push_back(Shape(shapes.back()));  // the style itself is kept, too
     return true;
 }
 
@@ -173,7 +173,7 @@ bool GridWalk::setHalvings(int halvings) {
 GridWalk::Shapes GridWalk::made(bool onlyChosen) const {
     Shapes result;
     for (std::size_t i = 0; i + 1 < shapes.size(); ++i) result.push_back(released(shapes[i]));
-    // The working shape counts once a cell has been chosen for it that the last made shape doesn't have.
+    // The working shape counts only if a cell has been chosen for it that the last finished shape doesn't have.
     const GridRequest last = request();
     const auto isIn = [&last](const Shape& other) {
         for (int level = grid::style; level <= grid::codeIndex(last.level); ++level) {
@@ -185,7 +185,7 @@ GridWalk::Shapes GridWalk::made(bool onlyChosen) const {
     const bool isKept = shapes.size() == 1 ? !onlyChosen || last.level > grid::style : !isIn(shapes[shapes.size() - 2]);
     if (!isKept) return result;
     Shape own = shapes.back();
-    if (work.previewedCode != -1) {  // the mouse rests on a cell that nobody has clicked
+    if (work.previewedCode != -1) {  // the mouse rests on a cell that hasn't been clicked
         own.grid.variant = work.chosenVariant;
         const Shape curve = composeGridShape(requestOf(own), curves);
         own.copy_from_store_keep_ELS(&curve);

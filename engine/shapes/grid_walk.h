@@ -1,5 +1,6 @@
 // The steps of the grid editor: what each click does to the shapes of a generator. The last shape is the working one;
-// it takes the previews and sounds whatever moves the morph. Those before it have been made. The own shapes wait aside.
+// it takes the previews, and it is the one that sounds, whatever moves the morph. Those before it are finished. The
+// shapes that the generator had before are kept aside.
 #pragma once
 
 #include "engine/shapes/grid_codes.h"
@@ -17,14 +18,14 @@ public:
     GridWalk(Shapes& shapesToChange, GridWork& workInProgress, fast_Bezier* reader, std::function<int(int)> draw)
         : shapes(shapesToChange), work(workInProgress), curves(reader), random(std::move(draw)) {}
 
-    /// `own` is what the shapes are so far. False when the new shape would find no room beside them.
+    /// `own` holds the generator's shapes so far. False when there is no room for a new one beside them.
     bool begin(ShapeList own, bool adds, int tempo, int rateStep);
 
     // While the work is in progress. False when nothing has changed.
     bool choose(int code);
-    /// Keeps the working shape with this code and goes on with a copy. False when there is no room for one.
+    /// Keeps the working shape with this code and continues with a copy. False when there is no room for one.
     bool add(int level, int code);
-    /// Lets a code be heard. Without a cell the shape's own curve comes back.
+    /// Lets the player hear a code. Without a cell the shape returns to its own curve.
     bool preview(int level, int code, bool isCell);
     bool back();
     bool stepHive(int hives);
@@ -34,15 +35,15 @@ public:
     GridRequest request() const { return requestOf(shapes.back()); }
     static GridRequest requestOf(const KELO_SHAPE_Store& shape);
 
-    /// What is there when the work ends, and what UNDO, or REDO after CANCEL, brings back then.
+    /// What remains when the work ends, and what UNDO, or REDO after CANCEL, then restores.
     struct End {
         Shapes shapes, undo;
         float morph = 1.0f;
         bool isKept = true;
-        bool isAllMade = true;  // no own shape is among them: those are never optimized
+        bool isAllMade = true;  // none is from before the work: those are never optimized
     };
     End ended(bool cancels) const;
-    /// As the button of the screen ends it now: it cancels until a style has been chosen.
+    /// How the screen's button would end it now: it cancels until a style has been chosen.
     End ended() const { return ended(requestOf(shapes.back()).level == grid::style); }
 
 private:

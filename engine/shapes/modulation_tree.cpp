@@ -115,7 +115,8 @@ void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::
     SG_Process_Store_Value_To_Fake(edited);
 }
 
-/// Delays need more memory than the audio thread may ask for. One piece more than are in use waits for the next choice.
+/// Delays need more memory than the audio thread may ask for. One buffer more than are in use is kept ready for the
+/// next delay that the player chooses.
 void ModulationTree::provideDelayMemory() {
     std::size_t wanted = 1;
     for (auto& node : SG_PROC_CHAIN) {
@@ -134,7 +135,7 @@ void ModulationTree::prepare(const SlicePrep& prep) noexcept {
     findAwake();
 }
 
-/// Most of an instrument rests. Not even to look at it keeps the cache for the sound.
+/// Most of an instrument is at rest. Not even looking at it leaves the cache free for the sound.
 void ModulationTree::findAwake() noexcept {
     awake.clear();
     std::copy_if(SG_PROC_ORDER.begin(), SG_PROC_ORDER.end(), std::back_inserter(awake),

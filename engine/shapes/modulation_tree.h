@@ -13,7 +13,7 @@ namespace tovex {
 
 class ModulationTree {
 public:
-    /// `curves` serves the thread that processes the chain, and outlives the tree.
+    /// `curves` belongs to the thread that processes the chain, and must outlive the tree.
     explicit ModulationTree(fast_Bezier* curves);
     ~ModulationTree();
 
@@ -39,9 +39,9 @@ public:
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_CHAIN;  // all others, each generator once
     std::vector<SG_Processor*> SG_PROC_ORDER;                  // reached by the last preparation
     std::vector<SG_Processor*> awake;                          // those of them that every slice computes
-    bool isAwakeNew = false;                                   // that list was made again; its reader clears this
+    bool isAwakeNew = false;                                   // that list has been rebuilt; its reader clears this
     std::array<SG_Processor*, InputSlot::count>
-        PROCESSOR_SGS{};  // constants of the edited generator, null when none is
+        PROCESSOR_SGS{};  // constants of the edited generator, null while none is edited
 
 private:
     class Linker;
@@ -53,7 +53,7 @@ private:
 
     fast_Bezier* curves;
     std::array<SG_Processor, InputSlot::count> constants;
-    std::vector<std::unique_ptr<float[]>> delayStore;  // of the value operation that delays
+    std::vector<std::unique_ptr<float[]>> delayStore;  // for the value operation that delays
 };
 
 }  // namespace tovex

@@ -17,7 +17,7 @@ bool isFlat(const Segment& s) {
     return std::abs(s.y1 - s.y2) <= 0.005f;
 }
 
-/// The number of steps in a cycle when all shapes are stairs on one grid, else 0.
+/// The number of steps in a cycle when all shapes are stairs on one grid, otherwise 0.
 int commonSteps(const Shapes& shapes) {
     float narrowest = 1.0f;
     const auto eachStep = [&shapes](auto visit) {

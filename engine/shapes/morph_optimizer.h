@@ -1,5 +1,5 @@
-// Shapes of one generator melt into each other segment by segment. They do it best when their segments begin and end at
-// the same places.
+// Shapes of one generator morph into each other segment by segment. This works best when their segments begin and end
+// at the same places.
 #pragma once
 
 #include "engine/shapes/shapes.h"
@@ -9,13 +9,13 @@
 namespace tovex {
 
 /// Cuts every shape where its neighbours in the list have points, or where any shape has one if `all` is set. Stairs
-/// are brought onto one grid. A shape that would get more than `mostSegments` stays as it is. The curves stay; only the
-/// grid data is not touched.
+/// are brought onto one grid. A shape that would get more than `mostEditedSegments` stays as it is. The curves keep
+/// their form. The grid data is not touched.
 void optimizeMorphs(std::vector<KELO_SHAPE_Store>& shapes, bool all, fast_Bezier* curves);
 /// Flat shapes become one segment, so that they can follow any other.
 void simplifyFlatShapes(std::vector<KELO_SHAPE_Store>& shapes);
 
-/// What the editors make at most of one shape. Files may hold more.
+/// The most segments that the editors give one shape. Files may hold more.
 inline constexpr std::size_t mostEditedSegments = 2048;
 
 }  // namespace tovex

@@ -14,13 +14,13 @@ namespace {
 using Segment = KELO_SHAPE_SEGMENT_Store;
 
 /// Draws exactly `fewer`, but in as many segments as `more`: points are repeated where `more` has extra ones. Points
-/// that both shapes share stay paired, so that they rest while the rest of the curve moves.
+/// that both shapes share stay paired, so that they stay put while the rest of the curve moves.
 KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& more) {
     const std::vector<ShapePoint> points = fewer.get_points_vector(), wanted = more.get_points_vector();
     const int last = static_cast<int>(points.size()) - 1, lastWanted = static_cast<int>(wanted.size()) - 1;
 
     constexpr int unknown = -1;
-    std::vector<int> source(wanted.size(), unknown);  // which point of `fewer` stands for each point of `more`
+    std::vector<int> source(wanted.size(), unknown);  // the point of `fewer` that matches each point of `more`
     for (int i = 1; i < lastWanted; ++i) {
         const auto same = std::find(points.begin(), points.end(), wanted[i]);
         if (same != points.end()) source[i] = static_cast<int>(same - points.begin());
@@ -81,7 +81,7 @@ float easedWeight(float t) noexcept {
     return 0.55f * once + 0.45f * ease(once);
 }
 
-/// The handles are mixed where they stand, not as fractions: a box that changes its height would throw them about.
+/// The handles are mixed by their positions, not as fractions: a box that changes its height would throw them about.
 Segment mixed(const Segment& a, const Segment& b, float weightOfB) noexcept {
     const float weightOfA = 1.0f - weightOfB;
     const auto mix = [=](float ofA, float ofB) { return weightOfA * ofA + weightOfB * ofB; };
@@ -93,7 +93,7 @@ Segment mixed(const Segment& a, const Segment& b, float weightOfB) noexcept {
     return s;
 }
 
-/// The curve of `sg` at its morph position, written into `target`, whose memory is used again.
+/// The curve of `sg` at its morph position, written into `target`, whose memory is reused.
 void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
     const std::vector<KELO_SHAPE_Store>& shapes = sg.SG_LFO_SHAPE;
     const int count = static_cast<int>(shapes.size());
@@ -157,7 +157,8 @@ void SG::Update_Morph() {
         SG_LFO_MORPH_START.push_back(fitted(previous, shape));
         SG_LFO_MORPH_END.push_back(fitted(shape, previous));
     }
-    // The curve at the morph position is rebuilt on the audio thread: it takes all the memory it can need here.
+    // The curve at the morph position is rebuilt on the audio thread, so all the memory that it can need is reserved
+    // here.
     SG_LFO_SHAPE_MORPHED.segments.reserve(mostSegments);
     settings.fast_case = -1;
     morph_dirty = true;

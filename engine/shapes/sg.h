@@ -72,10 +72,10 @@ constexpr std::array<int, size> allUnset() {
     return values;
 }
 
-/// How a generator is called and drawn. Only the view, the editor and files need it: see sg_looks.h.
+/// A generator's name, place and colours. Only the view, the editor and files need it: see sg_looks.h.
 struct SG_Looks;
 
-/// The values of a generator. What the audio thread reads in every slice stands first, in few cache lines, because a
+/// The values of a generator. What the audio thread reads in every slice is placed first, in few cache lines, because a
 /// project can hold hundreds of instances. Values run 0..1 unless said otherwise, and -1 in an index means none.
 struct SG_Settings : SG_ID {
     static constexpr int mostGridSteps = 64;  // that a curve can be cut into
@@ -102,14 +102,14 @@ struct SG_Settings : SG_ID {
     // Timing.
     int SG_SYNC = SgSync::none, SG_SYNC_PARENT = SgSync::none;
     double lfo_phase = 0.0;
-    double lfo_step = 1.0 / 44100.0;  // a sample
+    double lfo_step = 1.0 / 44100.0;  // cycles per sample
     double SG_SYNC_BAR_IN_SECOND = 4.0;
 
     // What kind of curve this is, so that simple ones need no look-up; -1 = not classified since the last change.
     int fast_case = -1;
     float fast_a = 1.0f, fast_b = 0.0f, fast_a2 = 1.0f, fast_b2 = 0.0f, fast_split = 0.5f;
     int SG_SHAPE_MORPH_MODE = MorphMode::eased;
-    int read_ahead_label = -2;  // what the label's tag says; -2 = not looked up yet
+    int read_ahead_label = -2;  // from the label's tag; -2 = not looked up yet
 
     // The input slots: value, value after its shape, final value, and the generator that feeds the slot.
     SlotValues SGC_GUI_CURRENT_IN = initialSlotValues;
@@ -139,14 +139,14 @@ struct SG_Settings : SG_ID {
     int walk_countdown = -1;
     double walk_rate = 0.0;
 
-    // Who this is for the host, for presets, for the window and for the other generators.
+    // How the host, presets, the window and other generators refer to this one.
     std::array<int, 4> SG_VPG = allUnset<4>();   // host sort number, preset slot, manual id, lock category 0..6
     int host_param_index = -1;                   // position in HOST_PARAMS
     int SG_MIDIMAP_CH = -1, SG_MIDIMAP_CC = -1;  // channel 1..16; both 0 and -1 mean none
     int CONNECTED_TO_PARENT_SG = -1, CONNECTED_TO_PARENT_LV = -1;                      // feeds the main input
     int CONNECTED_TO_CHILD_GUI_FOLLOW_SG = -1, CONNECTED_TO_CHILD_GUI_FOLLOW_LV = -1;  // its final value is shown here
     int CONNECTED_TO_CHILD_FX_LABEL_LV = -1, CONNECTED_TO_CHILD_FX_LABEL_FX = -1, CONNECTED_TO_CHILD_FX_LABEL_SG = -1;
-    int SG_FOLLOW_MASTER_CACHE = -2;  // what the label's tag says; -2 = not looked up yet
+    int SG_FOLLOW_MASTER_CACHE = -2;  // from the label's tag; -2 = not looked up yet
     int SG_UNIT = 0;
     float SG_GUI_POS_DEFAULT = 0.0f;
     float last_sent_in = -1.0f, last_sent_out = -1.0f, last_sent_follow = -1.0f;  // to the editor; -1 sends again
@@ -169,13 +169,13 @@ inline bool isSelector(const SG_Settings& settings) noexcept {
 class SG;
 
 /// One shape of a generator as the editor has drawn it, with all that the engine needs to play it at once. Made where
-/// memory may be taken; what the engine had before leaves with it.
+/// memory may be allocated. After the swap it holds what the engine had before.
 struct ShapeStroke {
-    /// Of the editor's own copy, which has the new shape already.
+    /// Made from the editor's own copy, which already has the new shape.
     ShapeStroke(const SG& generator, int index);
 
     struct Pair {
-        KELO_SHAPE_Store start, end;  // two neighbours with as many segments
+        KELO_SHAPE_Store start, end;  // two neighbours with equally many segments
     };
     KELO_SHAPE_Store shape;
     Pair withPrevious, withNext;
@@ -188,13 +188,13 @@ public:
     static constexpr int maxShapes = 10;
 
     SG();
-    /// A deep copy. Its address differs, so whoever refers to the source doesn't refer to the copy.
+    /// A deep copy. Its address differs, so links to the source don't lead to the copy.
     SG(const SG& source);
     explicit SG(const SG* source) : SG(*source) {}
     ~SG();
     SG& operator=(const SG&) = delete;
 
-    /// After every change of SG_LFO_SHAPE: makes neighbouring shapes mixable and the curve out of date.
+    /// After every change of SG_LFO_SHAPE: makes neighbouring shapes mixable and marks the curve as out of date.
     void Update_Morph();
     /// The curve at the morph position. Rebuilt in place when it is out of date. Sets `*changed` when the view must
     /// draw it again, never clears it. [audio]
@@ -205,13 +205,13 @@ public:
     /// The shape that editors show and change: the nearest one to the morph position, and the last one while the grid
     /// editor works. 0 without shapes.
     int currentShape() const noexcept;
-    /// Trades the shapes, their history and all that Update_Morph made of them. So new shapes can be prepared in a
+    /// Swaps the shapes, their history and all that Update_Morph made of them. New shapes can thus be prepared in a
     /// generator of their own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
     void swapShapes(SG& prepared) noexcept;
     void swapHistory(SG& prepared) noexcept;              // [audio]
     void setShapeSpeed(int index, float speed) noexcept;  // [audio]
-    /// Trades one shape; what the grid editor knows of it stays. False, and nothing changes, when the list has another
-    /// length meanwhile. [audio]
+    /// Swaps one shape, but keeps its grid editor data. False, and nothing changes, when the length of the list has
+    /// changed in the meantime. [audio]
     bool replaceShape(int index, ShapeStroke& stroke) noexcept;
     /// 1 to 9 when the generator only passes its input through a straight line, two of them or a step; 0 otherwise.
     /// Remembered in the settings until the shapes change. See fast_path.h. [audio]
@@ -234,7 +234,7 @@ public:
     GridWork grid;                                                       // belongs to this list
     std::shared_ptr<StrokeHistory> strokes;                              // on this list; null until an editor shows it
     std::shared_ptr<const ShapeHistory> history;                         // other lists; null if there are none
-    std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // pairs of neighbours with as many segments
+    std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // neighbours with equally many segments
     KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
     float morph_cache_position = -1.0f;  // for which SG_LFO_SHAPE_MORPHED was built
     int morph_cache_count = -1;

@@ -95,7 +95,7 @@ const SG_Key keys[] = {
 
 constexpr double compactScale = 100000.0;
 
-/// Calls `visit(entry, name)` for everything that the row means.
+/// Calls `visit(entry, name)` for every value that the row covers.
 template <typename AnyGenerator, typename Visitor>
 void forEachEntry(const SG_Key& key, bool compact, AnyGenerator& generator, Visitor visit) {
     const juce::String name(compact ? key.compactName : key.longName);
@@ -123,7 +123,7 @@ double numberIn(const juce::String& source, KeyRule rule, bool compact, double i
     const double number = source.getDoubleValue();
     if (!std::isfinite(number)) return initial;
     if (rule != colour) return number;
-    constexpr double colours = 4294967296.0;  // the low 32 bits count, whatever stands above them
+    constexpr double colours = 4294967296.0;  // only the low 32 bits count
     return static_cast<int>(
         static_cast<std::uint32_t>(static_cast<std::int64_t>(std::fmod(std::trunc(number), colours))));
 }
@@ -143,7 +143,7 @@ struct KeyPlace {
     bool operator<(const KeyPlace& other) const { return std::tie(key, entry) < std::tie(other.key, other.entry); }
 };
 
-/// The rows by their names in files. An element names few of them, so its attributes are looked up here: to ask it for
+/// The rows by their names in files. An element names few of them, so its attributes are looked up here: asking it for
 /// each row would walk its list hundreds of times for every generator.
 struct KeyNames {
     explicit KeyNames(bool compact) {
@@ -169,7 +169,7 @@ double readNumber(const juce::XmlElement* element, const juce::String& name, Key
                   double initial) {
     if (element == nullptr) return initial;
     const juce::String& source = element->getStringAttribute(name);
-    if (source.isEmpty() && !element->hasAttribute(name)) return initial;  // asked last: each question walks the list
+    if (source.isEmpty() && !element->hasAttribute(name)) return initial;  // checked last: each look-up walks the list
     return numberIn(source, rule, compact, initial);
 }
 

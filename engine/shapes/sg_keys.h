@@ -1,5 +1,5 @@
-// The XML keys of a shape generator. A setting is one row: the structure, presets and whoever writes either of them all
-// walk this table.
+// The XML keys of a shape generator. Each setting is one row. The structure and presets are both read and written by
+// walking this table.
 #pragma once
 
 #include "engine/shapes/sg.h"
@@ -74,9 +74,9 @@ void readKey(const SG_Key& key, const juce::XmlElement* element, bool compact, S
 /// All rows at once: what the element doesn't name gets its initial value.
 void readKeys(const juce::XmlElement* element, bool compact, SG& generator);
 void writeKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator);
-/// The same without what a missing key gives.
+/// The same, but leaves the key out when the setting has its initial value.
 void writeChangedKey(const SG_Key& key, juce::XmlElement& element, bool compact, const SG& generator);
-/// True while the setting holds what a missing key gives.
+/// True while the setting has the value that a missing key gives.
 bool isInitial(const SG_Key& key, const SG& generator);
 void copyKey(const SG_Key& key, const SG& from, SG& to) noexcept;  // [audio]
 

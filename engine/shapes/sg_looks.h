@@ -1,4 +1,4 @@
-// How a generator is called and how the main view draws it. The audio thread never comes here.
+// A generator's name, and how the main view draws it. The audio thread never reads this.
 #pragma once
 
 #include <array>

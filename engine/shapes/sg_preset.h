@@ -7,15 +7,15 @@
 
 namespace tovex {
 
-/// The element of one generator, read and ready. Reading takes time and memory, so it happens before the engine is
-/// entered; taking the values over does neither.
+/// The element of one generator, already read. Reading takes time and memory, so it happens before the engine is
+/// entered; applying the values takes neither.
 class SG_PresetValues {
 public:
     /// Controls that the host moves have no drawing of their own: their value must arrive as it is.
     static bool takesShapes(const SG_Settings& target) noexcept;
 
     SG_PresetValues(const juce::XmlElement& element, bool compact, bool target_takes_shapes);
-    /// What the generator had before goes with this object. [audio]
+    /// What the generator had before is freed with this object. [audio]
     void applyTo(SG& target, bool with_midi) noexcept;
 
 private:

@@ -20,7 +20,7 @@ namespace tovex {
 class SG_Processor;
 
 /// The values of one slice of n samples, all 0..1. With out_per_sample 1, entry i belongs to sample i, and entry n to
-/// the next slice's first sample. With 0, entry 0 stands for the whole slice.
+/// the next slice's first sample. With 0, entry 0 applies to the whole slice.
 struct SgBlock {
     float out[65] = {};
     int out_per_sample = 0;
@@ -60,7 +60,7 @@ struct SlicePrep {
     const std::vector<bool>* active_effects = nullptr;  // by effect slot: the effect sounds
 };
 
-/// What goes through the whole tree while one slice is computed.
+/// What every node is given while one slice is computed.
 struct SliceRun {
     const TransportInfo* info = nullptr;            // position at the slice's first sample
     const float *left = nullptr, *right = nullptr;  // the slice's sound, n samples
@@ -76,7 +76,7 @@ struct SliceRun {
     float note_value = 0.0f;             // the last MIDI note / 127
 };
 
-/// The node of one generator, or, without a generator, a constant that stands for the stored value of an input slot.
+/// The node of one generator, or, without a generator, a constant that holds the stored value of an input slot.
 class SG_Processor : public SgBlock {
 public:
     SG_Processor();  // a constant
@@ -85,7 +85,7 @@ public:
     SG_Processor(const SG_Processor&) = delete;
     SG_Processor& operator=(const SG_Processor&) = delete;
 
-    /// Computes another generator from now on, from where that one stands. [audio]
+    /// Computes another generator from now on, starting from that one's current values. [audio]
     void play(SG* generator) noexcept;
 
     /// Decides whether this node must be computed until the next pass, after asking all nodes that it reads. `prepared`
@@ -100,10 +100,10 @@ public:
     double SYNC_Translate_01_to_Real_Second(float value, int sync) const noexcept;
     float SYNC_Translate_Real_Second_to_01(double seconds, int sync) const noexcept;
 
-    /// Moves the input slot that this constant stands for, in the generator's settings too. [audio]
+    /// Moves the input slot that this constant represents, in the generator's settings too. [audio]
     void set_constant(float value) noexcept;
 
-    /// Takes the constants over from the settings. [audio]
+    /// Reads the constants from the settings. [audio]
     void readConstants() noexcept;
 
     /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing
@@ -120,7 +120,7 @@ public:
     std::array<SG_Processor*, InputSlot::count> fake_node{};  // set while the slots of this generator are edited
     std::array<bool, InputSlot::count> use_fake{};            // nothing feeds the slot, so its constant counts
 
-    // The slots with a node, in ascending order. Made anew after a change of the structure and after a restart.
+    // The slots with a node, in ascending order. Rebuilt after a change of the structure and after a restart.
     std::array<std::int8_t, InputSlot::count> children_slot{};
     int children_count = -1;  // -1 = not made yet
 
@@ -132,7 +132,7 @@ public:
     bool passes_input = false;    // an effect parameter that something feeds, and nothing slows down
     std::size_t order_index = 0;  // in the list of the last preparation that reached this node
     int proc_selector = -1;       // value operation 0..47, -1 = read the slot again
-    float effective_rate = 0.0f;  // the Rate slot, translated from the sync type of whoever feeds it
+    float effective_rate = 0.0f;  // the Rate slot, translated from the sync type of the generator that feeds it
     SlotValues last_slot_value = filledSlots(-1.0f);
     double sample_rate = 44100.0;
     bool last_read_ahead = false;
@@ -142,7 +142,7 @@ public:
     float last_phase = 1.0f, last_speed = 1.0f;
     int last_segment = -1, last_grid_step = -1, last_tick = -1;
     int resync_counter = 0;                                      // samples since the phase was last taken from the song
-    double next_ppq = -std::numeric_limits<double>::infinity();  // where the song should stand at the next slice
+    double next_ppq = -std::numeric_limits<double>::infinity();  // where the song should be at the next slice
 
     // Rise, fall and inertia: largest steps per sample.
     float rise_step = 1.0f, fall_step = 1.0f, inertia = 1.0f, velocity = 0.0f;
@@ -152,7 +152,7 @@ public:
     bool env_gate = false;
     std::array<float, 4> env_last{ -1.0f, -1.0f, -1.0f, -1.0f };
 
-    // A fall of the input from one slice to the next would click: it is stretched over 64 samples, of any number of
+    // A fall of the input from one slice to the next would click: it is stretched over 64 samples, across any number of
     // slices.
     static constexpr int rampSamples = 64;
     float ramp_height = 0.0f;
@@ -187,7 +187,7 @@ private:
     void processValueStages(const SliceRun& run) noexcept;  // value operation, range and offset
     void reportToEditor(const SliceRun& run) noexcept;      // when the editor is open on this generator
 
-    int valueOperation() const noexcept;  // that the Proc slot asks for
+    int valueOperation() const noexcept;  // selected by the Proc slot
     void listChildren() noexcept;
     void alignWithSong(const SliceRun& run) noexcept;
     void reportTriggers(const SliceRun& run, int count, double start, double advance) noexcept;

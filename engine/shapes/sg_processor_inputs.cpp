@@ -1,4 +1,4 @@
-// What goes into a generator: the nodes that feed its slots, and its main input, which passes through the drawn curve.
+// The inputs of a generator: the nodes that feed its slots, and its main input, which passes through the drawn curve.
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
@@ -22,8 +22,8 @@ bool isPlainSwitch(const SG& generator) noexcept {
            segments[0].cy == 0.5f;
 }
 
-/// The largest step per sample with which a full way takes 8 v^4 seconds, v being the slot's value.
-/// Returns those seconds, or -1 when the slot hasn't moved.
+/// The largest step per sample with which the full range takes 8 v^4 seconds, v being the slot's value. Returns those
+/// seconds, or -1 when the slot hasn't moved.
 float followSpeedSlot(SG_Processor& node, int slot, float& step) noexcept {
     const SG_Processor* source = node.slotInput(slot);
     const float value = source != nullptr ? source->value_follow : node.sg->settings.SGC_GUI_CURRENT_IN[slot];
@@ -35,8 +35,8 @@ float followSpeedSlot(SG_Processor& node, int slot, float& step) noexcept {
     return seconds;
 }
 
-/// A slow rise makes the effect late. The LFO behind it runs ahead by as much, up to 50 ms; beyond that the rise is
-/// meant to be heard, and the lead shrinks again.
+/// A slow rise makes the effect late. The LFO that feeds it runs ahead by the same time, up to 50 ms; beyond that the
+/// rise is meant to be heard, and the lead shrinks again.
 void askForLead(const SG_Processor& node, SG_Processor& input, float riseSeconds) noexcept {
     if (input.sg == nullptr || riseSeconds < 0.0f) return;
     const SG_Settings& source = input.sg->settings;
@@ -75,7 +75,7 @@ struct Follower {
         }
     }
 
-    /// While a loudness falls slowly, most slices lie wholly below it, and nobody needs to read their curve.
+    /// While a loudness falls slowly, most slices lie wholly below it, and their curve needn't be read.
     bool staysAbove(CurveReader& curve, const float* positions, int count) const noexcept {
         const float lowest = position - fall * static_cast<float>(count);
         if (inertia != 1.0f || fall >= 1.0f || curve.at(positions[0]) > lowest || !curve.neverFalls()) return false;
@@ -107,9 +107,9 @@ private:
 
     void swing(float target) noexcept {
         const float damping = std::min(1.0f, std::sqrt(std::abs(position - target)) * 0.0001f + 0.9999f);
-        // The pull doesn't weaken near the target, so the last swings would never end, but buzz. Those that take less
-        // than 32 samples are cut off where the next step reaches the target. So is one that the end of the travel has
-        // stopped there.
+        // The pull doesn't weaken near the target, so the last swings would never end and would buzz. Those that take
+        // less than 32 samples are cut off where the next step reaches the target. So is a swing that was stopped there
+        // by the end of the range.
         const float fastestEnd = 8.0f * inertia * std::max(rise, fall), stepLength = std::abs(velocity);
         const bool isCaught = stepLength <= fastestEnd && std::abs(position - target) <= stepLength;
         position = clamp01(position + velocity);
@@ -132,7 +132,7 @@ bool SG_Processor::processSlots(const SliceRun& run) noexcept {
     for (int i = 0; i < children_count; ++i) {
         const int slot = children_slot[i];
         SG_Processor& child = *slot_node[slot];
-        // Only "Thru" spares the Other input. Where the Mixer hides it for a while, an LFO must still keep its time.
+        // Only "Thru" skips the Other input. While the Mixer merely hides it, an LFO there must still keep time.
         if (slot != InputSlot::other || proc_selector != 0 || editing) child.SG_Process_node_Process(run);
 
         // The editor's knob of a fed slot shows what arrives there.
@@ -157,7 +157,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     sg->Update_SG_LFO_SHAPE_MORPHED(&settings.curve_changed, false);
     CurveReader curve(*sg, bezier, CurveReader::Input::position);
 
-    // Not value_in, which stood still while the effect slept.
+    // Not value_in, which wasn't updated while the effect slept.
     const float knob = clamp01(settings.SG_GUI_POS_CURRENT_IN);
     const float* positions = &knob;
     int perSample = 0;
@@ -183,7 +183,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     if (run.read_ahead && input != nullptr) askForLead(*this, *input, riseSeconds);
 
     const float target = curve.at(positions[0]);
-    if (std::isinf(velocity)) {  // a song begins: there is no way behind it
+    if (std::isinf(velocity)) {  // a song begins: no movement led up to it
         value_follow = target;
         velocity = 0.0f;
     }
@@ -234,7 +234,7 @@ void SG_Processor::passInput(int n) noexcept {
     const float next = input.at(n);
     if (out_per_sample == 1) {
         std::copy_n(input.out, n + 1, out);
-    } else if (next != value_follow) {  // a jump is a step within the slice's values, and falls of these are stretched
+    } else if (next != value_follow) {  // a jump needs a value for each sample, so that a fall can be stretched
         std::fill_n(out, n + 1, next);
         out_per_sample = 1;
     } else {
@@ -252,8 +252,8 @@ void SG_Processor::passInput(int n) noexcept {
     settings.value_updated = true;
 }
 
-/// A value that falls from one slice to the next would click. It glides down in 64 samples instead, however many slices
-/// these take.
+/// A value that falls from one slice to the next would click. It glides down over 64 samples instead, however many
+/// slices that takes.
 void SG_Processor::stretchFall(int n) noexcept {
     constexpr float inaudible = 0.0001f;
     const auto remaining = [&](int sample) {

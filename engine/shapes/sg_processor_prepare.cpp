@@ -33,7 +33,8 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     }
     if (prep.tempo_changed || prep.restart) settings.resync = true;
 
-    // An effect that doesn't sound needs no modulation, except of its On switch, which could never wake it again.
+    // An effect that doesn't sound needs no modulation, except of its On switch, which otherwise could never wake it
+    // again.
     const bool isOfEffect = settings.ID_LV == -1 && settings.ID_FX >= 0;
     const auto slot = static_cast<std::size_t>(settings.ID_FX);
     if (isOfEffect && !prep.forced && !settings.fx_active_hold && prep.active_effects != nullptr &&

@@ -1,4 +1,4 @@
-// Time: how long a cycle lasts, where in it the song stands, and the LFO and envelope that run on it.
+// Time: how long a cycle lasts, where in it the song is, and the LFO and envelope that run on it.
 #include "engine/dsp/rc_envelope.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/fast_path.h"
@@ -43,7 +43,7 @@ double cyclePhase(double phase) noexcept {
     return curvePosition(phase) > 0.0f ? phase : 0.0;
 }
 
-// A tick or a step that falls on a sample must not come one late.
+// A tick or a step that falls on a sample must not trigger one sample late.
 constexpr double tickRounding = 1e-8;
 int tickAt(double phase, double bars) noexcept {
     constexpr int ticksOfBar = 192;
@@ -98,8 +98,8 @@ void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
     settings.resync = true;
 }
 
-/// Takes the phase from the song's position whenever the song doesn't stand where it should after the last slice, on
-/// request, and once a second against what rounding and the host's clock add up to.
+/// Takes the phase from the song's position whenever the song isn't where it should be after the last slice, on
+/// request, and once a second to correct what rounding and the host's clock add up to.
 void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
     SG_Settings& settings = sg->settings;
     const TransportInfo& song = *run.info;
@@ -107,7 +107,7 @@ void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
         next_ppq = -std::numeric_limits<double>::infinity();
         return;
     }
-    // Half a millisecond or so: hosts round their positions. A free-running song whose host stands still begins each
+    // Half a millisecond or so: hosts round their positions. While the host is stopped, a free-running song begins each
     // block at the same place, so only a leap forward counts there.
     constexpr double tolerance = 0.001;
     const double leap = song.ppq - next_ppq;

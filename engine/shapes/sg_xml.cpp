@@ -13,7 +13,7 @@ namespace {
 
 constexpr const char *shapeList = "all_shapes", *hasShapeLong = "has_shape", *hasShapeCompact = "HS";
 
-// A control that is drawn as a knob has these proportions unless its element says otherwise.
+// A control that is drawn as a knob has these proportions unless its element sets others.
 const SG_Key knobProportions[] = {
     { "FFX_PARAM52", "I52", KeyRule::real, 1.0, { &SG_Looks::FFX_PARAM, 52 } },
     { "FFX_PARAM53", "I53", KeyRule::real, 0.341, { &SG_Looks::FFX_PARAM, 53 } },
@@ -69,7 +69,8 @@ SG_PresetValues::SG_PresetValues(const juce::XmlElement& element, bool compact, 
     prepared->settings.SG_IS_CONNECTED_TO_MASTER = !target_takes_shapes;
     for (const SG_Key& key : sgKeys())
         if (key.preset != PresetPart::none) readKey(key, &element, compact, *prepared);
-    // Earlier presets call every grid linked. Linking makes both sides equal, so nobody has linked these.
+    // Earlier presets mark every grid as linked. Linking makes both sides equal, so one with unequal sides was never
+    // linked.
     if (prepared->settings.SG_GRID_X != prepared->settings.SG_GRID_Y) prepared->settings.SG_GRID_XY_LINK = 0;
 
     const juce::XmlElement* list = hasEditing ? element.getChildByName(shapeList) : nullptr;
@@ -101,7 +102,7 @@ void SG_PresetValues::applyTo(SG& target, bool with_midi) noexcept {
     if (hasShapes)
         target.swapShapes(*prepared);
     else
-        target.swapHistory(*prepared);  // a load ends it in any case
+        target.swapHistory(*prepared);  // a load ends the history in any case
 }
 
 void fill_XML_this_PRESET(juce::XmlElement& element, const SG& live, bool has_shape) {
@@ -113,7 +114,7 @@ void fill_XML_this_PRESET(juce::XmlElement& element, const SG& live, bool has_sh
     const auto all = [](const SG_Key&) { return true; };
     const auto changed = [&](const SG_Key& key) { return !isInitial(key, live); };
 
-    if (settings.SG_MODE == SgMode::follow) write(PresetPart::value, changed);  // every other mode makes its value anew
+    if (settings.SG_MODE == SgMode::follow) write(PresetPart::value, changed);  // every other mode computes its value
     element.setAttribute(hasShapeCompact, has_shape ? 1 : 0);
     if (has_shape) {
         write(PresetPart::editing, all);

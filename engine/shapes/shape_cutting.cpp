@@ -127,7 +127,7 @@ void KELO_SHAPE::replaceRange(const KELO_SHAPE& source, float from, float to, fa
         }
         result.push_back(next);
     };
-    // Jumps on the edges of the range go with it: the new curve may need others, or none.
+    // Jumps on the edges of the range are removed with it: the new curve may need others, or none.
     for (const KELO_SHAPE_SEGMENT& s : segments)
         if (s.x1 < from && s.x2 <= from) append(s);
     for (const KELO_SHAPE_SEGMENT& s : content.segments) {

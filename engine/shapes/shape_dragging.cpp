@@ -1,5 +1,5 @@
-// Selecting points and handles, and moving them with the mouse. Every move is computed from where things stood when the
-// drag began: the way back to the start restores the old curve exactly.
+// Selecting points and handles, and moving them with the mouse. Every move is computed from the positions when the drag
+// began, so moving back to the start restores the old curve exactly.
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/editable_shape.h"
 
@@ -22,8 +22,8 @@ float snapped(float value, int steps, float low, float high) noexcept {
     return value < low ? low : std::min(value, high);
 }
 
-/// Where a value goes when `from` is pulled to `to` while `low` and `high` stay. What lies on an end of the range can't
-/// be stretched and stays, too.
+/// Where a value ends up when `from` is pulled to `to` while `low` and `high` stay. A value at an end of the range
+/// can't be stretched and stays, too.
 float stretched(float value, float from, float to, float low, float high) noexcept {
     if (from == to) return value;
     if (value == from) return to;
@@ -144,8 +144,8 @@ ShapePoint KELO_SHAPE::Drag(const ShapeDrag& drag) noexcept {
         return ShapePoint{ snapped(x, drag.grid_x, low, high), snapped(y, drag.grid_y, 0.0f, 1.0f) };
     };
 
-    // All ends move first and the boxes follow: a segment that is put in order while its neighbour still stands on the
-    // old place would turn round.
+    // All ends move first and the boxes follow: a segment that is put in order while its neighbour is still at the old
+    // place would turn round.
     for (std::size_t i = 0; i < segments.size() && !isStill; ++i) {
         KELO_SHAPE_SEGMENT& s = segments[i];
         if (s.drag_p1) {

@@ -35,7 +35,7 @@ juce::String gridKey(int number) {
     return "eS" + juce::String(number);
 }
 
-/// What the grid editor shows while it works and whether the shape is still its own are matters of the running editor.
+/// What the grid editor shows while it works, and whether it still works on the shape, is never taken from a file.
 GridMarks readMarks(const juce::XmlElement& element) {
     const auto number = [&](int key) { return leadingInteger(element.getStringAttribute(gridKey(key))); };
     GridMarks marks;
@@ -59,7 +59,7 @@ Segment readSegment(const juce::XmlElement& element) {
              coordinate(element, "e", 64.0, xUnit),    coordinate(element, "f", 100000.0, yUnit) };
 }
 
-/// The k of a tag "S" + k, else -1.
+/// The k of a tag "S" + k, or -1 for any other tag.
 int segmentIndex(const juce::String& tag) {
     const int index = leadingInteger(tag.substring(1));
     return tag.equalsIgnoreCase("S" + juce::String(index)) ? index : -1;

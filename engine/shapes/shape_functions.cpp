@@ -49,8 +49,8 @@ void KELO_SHAPE::SIMPLIFY(float from, float to, int level, bool any_angle) {
     const float widening = 0.73f * static_cast<float>(std::clamp(level, 0, 32));
     const Tolerances allowed{ any_angle ? 2.0 * std::numbers::pi : (1.7 * widening + 1.7) * std::numbers::pi / 180.0,
                               (0.37f * widening + 1.0f) / 100.0f, (0.37f * widening + 1.0f) / 80.0f };
-    // Points move from `ahead` to `points` unless they go. The neighbours of a lost point see each other, so the one
-    // before it is judged again.
+    // Points move from `ahead` to `points` unless they are removed. The neighbours of a removed point become adjacent,
+    // so the one before it is judged again.
     const std::vector<ShapePoint> oldPoints = get_points_vector(), oldBends = get_points_vector_XYC();
     if (oldBends.empty()) return;
     std::vector<ShapePoint> points{ oldPoints[0] }, bends;
@@ -198,7 +198,7 @@ void KELO_SHAPE::function_FLIP_V() noexcept {
 
 void KELO_SHAPE::do_Shift(bool right) {
     Repare_in_case_lot_of_point_mess(true);
-    // A jump on an edge stands between the end of one cycle and the start of the next: it is made anew.
+    // A jump on an edge lies between the end of one cycle and the start of the next, so it is created again.
     const auto isWide = [](const KELO_SHAPE_SEGMENT& s) { return s.width > 0.0f; };
     const auto wideBegin = std::find_if(segments.begin(), segments.end(), isWide);
     const auto wideEnd = std::find_if(segments.rbegin(), segments.rend(), isWide).base();

@@ -37,7 +37,7 @@ Segment bentThrough(ShapePoint from, ShapePoint middle, ShapePoint to) noexcept 
 int segmentAround(KELO_SHAPE_Store& shape, float x) noexcept {
     const auto& segments = shape.segments;
     const int last = static_cast<int>(segments.size()) - 1;
-    // A phase stays in its segment or moves on to the next one. A transfer curve is asked anywhere.
+    // A phase stays in its segment or moves on to the next one. A transfer curve is read anywhere.
     const auto holds = [&](int i) { return i >= 0 && i <= last && segments[i].x1 <= x && x < segments[i].x2; };
     int index = shape.lookup_hint;
     if (!holds(index) && !holds(++index)) {
@@ -146,7 +146,7 @@ void KELO_SHAPE_Store::chop_on_grid_keep_vertical(int steps, fast_Bezier* curves
     const auto isAt = [](float x, float line) { return std::abs(x - line) < 0.00001f; };
     struct Point {
         ShapePoint at;
-        const Segment* kept;  // the segment that reaches from here to the next line already
+        const Segment* kept;  // the segment that already reaches from here to the next line
     };
     std::vector<Point> points;
     auto s = segments.cbegin();
@@ -210,7 +210,7 @@ void foldInto(KELO_SHAPE_Store& target, const KELO_SHAPE_Store& source, float am
     const int copiesEachSide = static_cast<int>(std::ceil(folds));
 
     // Detail that would need more segments than this is finer than a picture shows: a straight line from the lowest
-    // start to the highest end stands for it.
+    // start to the highest end replaces it.
     const auto count = static_cast<float>(source.segments.size());
     const bool isTooFine = count * source.speed * 2.0f > 1024.0f || count > maxFoldedSegments / 2;
     Segment line{ 0.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f };

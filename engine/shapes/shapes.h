@@ -50,8 +50,8 @@ struct KELO_SHAPE_Store : ShapeTraits {
     /// The shape's y at x; 0.5 where there is no segment. Writes the hint: one thread for each store. [audio]
     float get_value_at_X_Position(float x, fast_Bezier* curves) noexcept;
 
-    /// The straight stretch of the curve that x lies in. One that holds nothing, not even x, says that the next x must
-    /// be asked anew. Writes the hint too. [audio]
+    /// The straight stretch of the curve that x lies in. An empty stretch, which doesn't even contain x, means that the
+    /// next x needs a look-up of its own. Writes the hint too. [audio]
     CurveStretch stretchAt(float x, fast_Bezier* curves) noexcept;
 
     void push_segment(const KELO_SHAPE_SEGMENT_Store& segment) { segments.push_back(segment); }
@@ -66,7 +66,7 @@ struct KELO_SHAPE_Store : ShapeTraits {
     void copy_to_short_remove_zero_points(KELO_SHAPE_Short* target) const;
     void copy_from_short(const KELO_SHAPE_Short* source);
 
-    /// Draws the curve anew with this many equal segments, each bent to the curve's middle. Jumps above 1/256 stay.
+    /// Redraws the curve with this many equal segments, each bent to the curve's middle. Jumps above 1/256 stay.
     void chop_on_grid(int steps, fast_Bezier* curves);
     /// The same, but points, bends and jumps that lie on the grid stay exactly as they are; other jumps are lost.
     void chop_on_grid_keep_vertical(int steps, fast_Bezier* curves);

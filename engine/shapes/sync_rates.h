@@ -1,4 +1,4 @@
-// What a Rate control means: a position 0..1 stands for a period, and how depends on the sync type.
+// What a Rate control means: each position 0..1 is a period, which depends on the sync type.
 #pragma once
 
 #include <array>

@@ -56,7 +56,7 @@ void compute(SG_Processor& node, int n, Formula valueAt, const Inputs&... inputs
     node.knows_next = (inputs.knowsNext && ...);
 }
 
-/// The same where sound, triggers or chance decide, so that nobody knows the next slice's first sample.
+/// The same where sound, triggers or chance decide, so that the next slice's first sample can't be known.
 template <typename Formula>
 void computeLive(SG_Processor& node, int n, Formula valueAt) noexcept {
     for (int i = 0; i < n; ++i) node.out[i] = clamp01(valueAt(i));
@@ -121,7 +121,7 @@ void derive(SG_Processor& node, const SliceRun& run) noexcept {
     float previous = node.slope_memory;
     for (int i = 0; i <= run.n; ++i) {
         const float value = a.at(i), slope = clamp01((value - previous) * 500.0f + 0.5f);
-        if (i < run.n) node.slope_memory = value;  // sample n comes again as the next slice's first one
+        if (i < run.n) node.slope_memory = value;  // sample n is repeated as the next slice's first one
         previous = value;
         node.out[i] = clamp01((1.0f - b.at(i)) * value + b.at(i) * slope);
     }
@@ -133,7 +133,7 @@ void playState(SG_Processor& node, const SliceRun& run) noexcept {
     setConstant(node, run.info->isPlaying ? 1.0f : 0.0f);
 }
 
-/// An echo of the value. The Other input sets its time, up to two seconds; at 0 the line stands still.
+/// An echo of the value. The Other input sets its time, up to two seconds; at 0 the delay line stops.
 void delay(SG_Processor& node, const SliceRun& run) noexcept {
     if (node.delay_buffer == nullptr && node.delay_store != nullptr && !node.delay_store->empty()) {
         node.delay_buffer = std::move(node.delay_store->back());
@@ -147,7 +147,7 @@ void delay(SG_Processor& node, const SliceRun& run) noexcept {
         const bool hasEcho = node.delay_buffer != nullptr && time.at(i) > 0.0f;
         float* const memory = hasEcho ? &node.delay_buffer[static_cast<std::size_t>(node.delay_position)] : nullptr;
         node.out[i] = clamp01(dryWet(value, hasEcho ? *memory : 0.0f, m.at(i)));
-        if (!hasEcho || i == run.n) continue;  // sample n comes again as the next slice's first one
+        if (!hasEcho || i == run.n) continue;  // sample n is repeated as the next slice's first one
         *memory = value;
         const double length = std::min(node.sample_rate * 2.0 * time.at(i), delayCapacity - 1.0);
         if (++node.delay_position >= static_cast<int>(length)) node.delay_position = 0;
@@ -212,8 +212,8 @@ void heldNote(SG_Processor& node, const SliceRun& run) noexcept {
 /// The next stretch of a random walk: half a cosine from the value reached so far to a new one within -1..1.
 void drawStretch(SG_Settings& s, juce::Random& random, float cycleSamples, bool isFirst) noexcept {
     constexpr int range = 32768, tries = 9;
-    // The first stretch after a restart leads to where it would lead from rest. So the seed alone decides, and from
-    // there on all repeats.
+    // The first stretch after a restart leads to where it would lead from rest. So the seed alone decides, and
+    // everything after it repeats.
     const float from = isFirst ? 0.0f : s.walk_value;
     float length = 0.0f, height = 0.0f;
     for (int attempt = 0; attempt <= tries; ++attempt) {
@@ -227,7 +227,7 @@ void drawStretch(SG_Settings& s, juce::Random& random, float cycleSamples, bool 
     s.walk_counter = 0.0f;
 }
 
-/// A smooth random walk at the pace of the LFO. It begins anew where the song starts or loops, when its inputs change,
+/// A smooth random walk at the pace of the LFO. It starts again where the song starts or loops, when its inputs change,
 /// and with the Mixer up on every beat. The beat is its seed, so a song sounds the same each time it is played.
 void chaos(SG_Processor& node, const SliceRun& run) noexcept {
     SG_Settings& s = node.sg->settings;
@@ -276,7 +276,7 @@ void chaos(SG_Processor& node, const SliceRun& run) noexcept {
 
 using Operation = void (*)(SG_Processor&, const SliceRun&) noexcept;
 
-// In the order of the menu, whose texts stand on the right. A null operation leaves the value as it is.
+// In the order of the menu, whose texts are on the right. A null operation leaves the value as it is.
 constexpr Operation operations[] = {
     nullptr,                                                                               // Thru
     pointByPoint<[](float a, float b) { return a + b; }>,                                  // +

@@ -18,7 +18,7 @@ inline constexpr int delayCapacity = 192000;  // samples: two seconds up to 96 k
 
 /// A rhythm chosen by a control: none, twelve divisions of an LFO's cycle, or the segments of its shape.
 inline constexpr int triggerChoices = 14;
-/// The bit under which the rhythm stands in a slice's triggers; 0 = none.
+/// The bit that marks the rhythm in a slice's triggers; 0 = none.
 inline int triggerBit(int choice) noexcept {
     return choice == 0 ? 0 : choice == triggerChoices - 1 ? 0x1 : 0x2 << choice;
 }
