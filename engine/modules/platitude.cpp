@@ -81,7 +81,9 @@ constexpr ParamRow parameters[] = {
     { "Flush\nFlu", "", choice("Off\nOn"), 0.0, chosenText(), freezeGroup },
 };
 
-constexpr ModuleIdentity identity{ "platitude", "Platitude Reverb\nPlatitudeVerb\nPlatitude\nPlat\nPV", "reverb\nspatial", parameters, 1, 2 };
+constexpr ModuleIdentity identity{
+    "platitude", "Platitude Reverb\nPlatitudeVerb\nPlatitude\nPlat\nPV", "reverb\nspatial", parameters, 1, 2
+};
 
 /// A number from 0 up to 1 that depends only on `x`, so that a room always has the same walls.
 double scattered(std::uint32_t x) noexcept {
