@@ -52,6 +52,7 @@ GeneratorCopy KELOAudioProcessor::copyOf(const SG_ID& generator) {
         copy.sg->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
         copy.sg->grid = live->grid;
         copy.sg->strokes = live->strokes;
+        copy.sg->history = live->history;
         copy.lastStroke = fx_chain.editor.LAST_STROKE;
         copy.loads = fx_chain.editor.LOADS;
         copy.lists = shape_lists;

@@ -139,6 +139,7 @@ SG::SG(const SG& source)
       SG_LFO_SHAPE(source.SG_LFO_SHAPE),
       grid(source.grid),
       strokes(source.strokes),
+      history(source.history),
       to_delete(source.to_delete) {
     Update_Morph();
 }

@@ -196,7 +196,7 @@ void PresetSelector::paintOverChildren(juce::Graphics& g) {
     const auto room = nameLabel->getBounds().reduced(4, 0);
     const juce::Font font = editorFont(FontRole::large, 0.61f * static_cast<float>(room.getHeight()));
     const juce::String hint = "ENTER PRESET NAME";
-    const auto typed = static_cast<float>(nameLabel->getCurrentTextEditor()->getTextWidth());
+    const float typed = widthOf(nameLabel->getCurrentTextEditor()->getText(), nameLabel->getFont());
     if (typed + widthOf(hint, font) > static_cast<float>(room.getWidth())) return;
     g.setColour(juce::Colours::white.withAlpha(0.4f));
     g.setFont(font);

@@ -104,6 +104,10 @@ void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int
 /// What has been drawn on a list is kept with it. True when the copy holds another list than the one before.
 bool KELO_SG_EDITOR_COMMON::takeStrokes(SG& generator) {
     if (generator.strokes == nullptr) generator.strokes = std::make_shared<StrokeHistory>();
+    // The list that UNDO leads back to has been changed since: strokes that were undone on it can't be redone.
+    if (const ShapeHistoryStep* const earlier = generator.history != nullptr ? generator.history->nextUndo() : nullptr;
+        earlier != nullptr && earlier->list->strokes != nullptr)
+        earlier->list->strokes->dropRedo();
     auto& present = CURVE_GL->tools.sheet.strokes;
     if (present == generator.strokes) return false;
     CURVE_GL->tools.endGesture();  // belongs to the old one

@@ -143,13 +143,13 @@ void PointEditor::release(const CurvePointer&) {
 }
 
 void PointEditor::doubleClick(const CurvePointer& at) {
+    if (std::exchange(hasErased, false)) return;  // the first click has erased a point, and that was all
     KELO_SHAPE& shape = sheet.editedShape;
     if (!sheet.isEditing()) sheet.beginEdit();
     const ShapeHit hit = shape.get_X_Y_From_shape({ at.x, at.v }, sheet.scale.hitView(false), &sheet.curves);
     const auto index = static_cast<std::size_t>(std::max(0, hit.index));
     if (hit.kind == ShapeHit::nothing) {
-        if (!hasErased) shape.Selection_Point_Select({ 0.0f, 0.0f, 1.0002f, 1.0002f }, true, false);
-        hasErased = false;
+        shape.Selection_Point_Select({ 0.0f, 0.0f, 1.0002f, 1.0002f }, true, false);
     } else if (hit.kind == ShapeHit::start) {
         shape.link_unlink(hit.index, true);
         if (index > 0 && shape.segments[index].selected_p1) {
