@@ -368,6 +368,7 @@ juce::MouseCursor KELO_SG_EDITOR_CURVE_GL::getMouseCursor() {
 
 void KELO_SG_EDITOR_CURVE_GL::mouseEnter(const juce::MouseEvent& event) {
     mouseInside = true;
+    shownHelp = -1;  // another part of the editor may have shown its own line since
     look(event.position, event.mods);
 }
 
