@@ -8,6 +8,7 @@
 #include "engine/dsp/toolbox/paths.h"
 #include "plugin/plugin_editor.h"
 #include "plugin/plugin_processor.h"
+#include "tests/support/message_loop.h"
 
 #include <algorithm>
 #include <atomic>
@@ -17,10 +18,6 @@
 #include <mutex>
 #include <random>
 #include <thread>
-
-namespace juce {
-bool dispatchNextMessageOnSystemQueue(bool returnIfNoPendingMessages);
-}
 
 namespace tovex {
 namespace {

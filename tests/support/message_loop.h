@@ -6,8 +6,15 @@
 #include <functional>
 
 namespace juce {
+#if JUCE_MAJOR_VERSION < 8
+bool dispatchNextMessageOnSystemQueue(bool returnIfNoPendingMessages);
+#else
+namespace detail {
 bool dispatchNextMessageOnSystemQueue(bool returnIfNoPendingMessages);
 }
+using detail::dispatchNextMessageOnSystemQueue;
+#endif
+}  // namespace juce
 
 namespace tovex::test {
 
