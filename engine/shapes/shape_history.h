@@ -12,10 +12,20 @@ struct MorphMode {
     enum { nearest, eased, linear };
 };
 
+/// A stretch of the cycle; none when its ends are equal.
+struct CurveRange {
+    float from = 0.0f, to = 0.0f;
+
+    bool isEmpty() const noexcept { return from == to; }
+    float width() const noexcept { return to - from; }
+    bool operator==(const CurveRange&) const = default;
+};
+
 /// One shape of a list, before a stroke or after it.
 struct DrawnShape {
     int place = 0;  // in the list
     KELO_SHAPE curve;
+    CurveRange block = {};  // of the block editor
 };
 
 /// The strokes on one list. It is kept with the list, so that it outlasts the window; only the window reads and writes

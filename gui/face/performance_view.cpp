@@ -55,9 +55,10 @@ void KELO_OPENGL_FINAL_FX::set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<Eleme
     if (pressed.element < 0) pressed = {}, isDragging = false;
 
     learning.tint = {};
-    hovered = {};  // the next move of the mouse finds what is there now
+    hovered = {};
     wakingElement = hintedKnob = flashedKnob = hoveredCurve = restedOn = -1;
     look.glowing = pressed.element;
+    if (pressed.element < 0) lookUnderMouse();
     changed();
 }
 

@@ -79,6 +79,7 @@ private:
     face::Point size() const noexcept { return { static_cast<float>(getWidth()), static_cast<float>(getHeight()) }; }
 
     // --- The mouse
+    void lookUnderMouse();
     void hover(const face::Target& target);
     void pressKnob(const juce::MouseEvent& event);
     void pressKey(const face::Target& target);
@@ -112,6 +113,7 @@ private:
     bool isSongPlaying = false, isSynced = false, isEngineRunning = true;
 
     // What lies under the pointer, and what is held.
+    std::optional<juce::Point<float>> pointer;  // while it is over the face
     face::Target hovered, pressed;
     face::KnobDrag drag;
     face::Span barStart;

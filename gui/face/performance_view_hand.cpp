@@ -23,16 +23,24 @@ bool isRight(const juce::MouseEvent& event) {
 // --- Hover
 
 void KELO_OPENGL_FINAL_FX::mouseMove(const juce::MouseEvent& event) {
-    hover(isAboutOpen ? Target() : face::targetAt(model, event.position, size()));
+    pointer = event.position;
+    lookUnderMouse();
 }
 void KELO_OPENGL_FINAL_FX::mouseEnter(const juce::MouseEvent& event) {
     mouseMove(event);
 }
 void KELO_OPENGL_FINAL_FX::mouseExit(const juce::MouseEvent&) {
-    hover({});
+    pointer.reset();
+    lookUnderMouse();
+}
+
+void KELO_OPENGL_FINAL_FX::lookUnderMouse() {
+    hover(pointer && !isAboutOpen ? face::targetAt(model, *pointer, size()) : Target());
 }
 
 void KELO_OPENGL_FINAL_FX::hover(const Target& target) {
+    // Also when nothing is under the mouse now: with a new list, `hovered` has been forgotten, but its help still shows.
+    if (std::exchange(helpOf, target.element) != target.element) tellParent(*this, EditorCommand::helpChanged);
     if (std::exchange(hovered, target) == target) return;
     if (target.kind == Target::curve || target.kind == Target::menuGrip) {
         if (std::exchange(hoveredCurve, target.element) != target.element) hoverLevel.value = 0.0f;
@@ -45,7 +53,6 @@ void KELO_OPENGL_FINAL_FX::hover(const Target& target) {
         isHintLeft = target.zone == face::Zone::left;
     }
     if (learning.isOn) repaint();
-    if (std::exchange(helpOf, target.element) != target.element) tellParent(*this, EditorCommand::helpChanged);
     changed();
 }
 

@@ -22,6 +22,7 @@ KELO_GUI_PRESET::KELO_GUI_PRESET(EditorContext& window)
     setOpaque(true);
     settingsPanel.forwardTo(*this);
     presetSelector.helpLine = HelpLine::presetList;
+    saveButton.helpLine = HelpLine::save;
     for (auto* const child :
          std::initializer_list<juce::Component*>{ &presetSelector, &saveButton, &inputMeter, &outputMeter,
                                                   &settingsButton, &settingsPanel, &helpButton, &helpPanel })

@@ -227,12 +227,14 @@ void KELO_SG_EDITOR_PROPS::setGrid(int buttonId, int steps) {
     tellParent(*this, C::gridChanged);
 }
 
-void KELO_SG_EDITOR_PROPS::mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& wheel) {
+void KELO_SG_EDITOR_PROPS::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) {
     if (current_sg == nullptr || isGridShape()) return;
     const int notch = notches.turn(wheel);
     if (notch == 0) return;
-    const bool isUp = (notch > 0) != wheel_reversed;
-    setGrid(gridXButton, stepGrid(current_sg->settings.SG_GRID_X, isUp, context.keys.isShiftDown()));
+    const bool isUp = (notch > 0) != wheel_reversed, isOnY = event.originalComponent == &button(gridYButton);
+    const SG_Settings& settings = current_sg->settings;
+    setGrid(isOnY ? gridYButton : gridXButton,
+            stepGrid(isOnY ? settings.SG_GRID_Y : settings.SG_GRID_X, isUp, context.keys.isShiftDown()));
 }
 
 // ------------------------------------------------------------------------------------------------ the list of shapes

@@ -68,7 +68,7 @@ public:
     void setFade(float level);  // 0 clear .. 1 black
 
     void handleCommandMessage(int command) override;
-    void mouseWheelMove(const juce::MouseEvent&, const juce::MouseWheelDetails& wheel) override;
+    void mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) override;
     void paint(juce::Graphics& g) override;
     void paintOverChildren(juce::Graphics& g) override;
     void resized() override;

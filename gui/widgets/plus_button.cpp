@@ -1,6 +1,5 @@
 #include "gui/widgets/plus_button.h"
 
-#include "gui/widgets/help_lines.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/on_screen.h"
 
@@ -50,7 +49,7 @@ void KELO_FX_LOAD::mouseEnter(const juce::MouseEvent&) {
     wobble = 0.0f;
     ticks.wake();
     tellParent(*this, EditorCommand::plusHover);
-    showHelpLine(*this, HelpLine::save);
+    showHelpLine(*this, helpLine);
 }
 void KELO_FX_LOAD::mouseExit(const juce::MouseEvent&) {
     hovered = false;

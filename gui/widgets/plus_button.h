@@ -1,6 +1,7 @@
 // A round button with a plus. Its owner decides what a click does.
 #pragma once
 
+#include "gui/widgets/help_lines.h"
 #include "gui/window/animation.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -13,6 +14,7 @@ public:
     KELO_FX_LOAD();
 
     juce::Colour colour{ 0xff8e8e8e }, plusColour{ 0xb30c0d0f };
+    HelpLine helpLine = HelpLine::none;
 
     bool hitTest(int x, int y) override;
     void paint(juce::Graphics& g) override;

@@ -234,6 +234,25 @@ TEST(BlockTool, LeavesTheRestAlone) {
         }
         hand.tools.undo();
         EXPECT_THAT(hand.values(), Pointwise(FloatNear(0.0f), old.values())) << c.what;
+        EXPECT_EQ(hand.tools.sheet.block, (CurveRange{ 0.3f, 0.6f })) << c.what << ": the next try begins where it did";
+    }
+}
+
+TEST(BlockTool, DoesWhatItSaysWhereAPointLiesOnAHandle) {
+    constexpr struct {
+        float x;
+        int help;
+    } cases[] = { { 0.29f, HelpZone::selectLeft + 1 }, { 0.305f, HelpZone::globalMove } };
+    for (const auto& c : cases) {
+        Hand hand;
+        hand.tools.load(Hand::through({ { 0.0f, 0.2f }, { 0.3f, 0.2f }, { 0.3f, 0.95f }, { 1.0f, 0.4f } }));
+        hand.selectBlock(0.3f, 0.6f);
+        const CurveHover found = hand.tools.hover(hand.at(c.x, 0.95f));
+        EXPECT_EQ(found.helpZone, c.help) << c.x;
+        const bool repeats = c.help != HelpZone::globalMove;
+        EXPECT_EQ(found.zone == BlockZone::repeatLeft, repeats) << "the icon lights up";
+        hand.drag(c.x, 0.95f, c.x - 0.2f, 0.95f);
+        EXPECT_EQ(hand.tools.sheet.block.width() > 0.4f, repeats) << c.x;
     }
 }
 

@@ -1,6 +1,8 @@
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/preset.h"
 #include "tests/face/face_rig.h"
+#include "tests/support/system_mouse.h"
+#include "tests/support/window_rig.h"
 
 #include <gmock/gmock.h>
 
@@ -113,6 +115,19 @@ TEST_F(Hand, GoesOnInANewListUnlessItsControlHasGone) {
     rig.drag(0.0f, -50.0f);
     rig.release();
     EXPECT_EQ(heard(), "");
+}
+
+TEST_F(Hand, HelpFollowsTheMouseFromAnOldListIntoANewOne) {
+    test::Listener window;
+    window.addAndMakeVisible(*rig.view);
+    test::SystemMouse mouse(window, rig.view->getWidth(), rig.view->getHeight());
+    rig.pointAt("DRIVE");
+    mouse.moveTo(rig.at);
+    window.take();
+    rig.view->set_FFX_List_And_Rebuilt_OPENGL(rig.elements());
+    EXPECT_EQ(rig.view->hoveredElement(), rig.find("DRIVE")) << "the mouse still rests there";
+    mouse.moveTo({ 1.0f, 1.0f });
+    EXPECT_THAT(window.take(), ElementsAre(EditorCommand::helpChanged)) << "nothing is explained any more";
 }
 
 TEST_F(Hand, TheBarMovesBothOfItsControls) {

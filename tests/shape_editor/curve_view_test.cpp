@@ -123,7 +123,7 @@ TEST_F(CurveView, APencilWritesTheStepUnderAClick) {
     EXPECT_TRUE(isSameCurve(before, sheet.editedShape)) << "on a handle it writes nothing";
 }
 
-TEST_F(CurveView, UndoLeavesTheBlockInWhichSomethingHasChanged) {
+TEST_F(CurveView, UndoAndRedoSelectTheBlockInWhichSomethingHasChanged) {
     constexpr CurveRange block{ 0.25f, 0.5f };
     view.tools.setMode(PencilMode::block);
     mouse.drag({ place(0.25f, 0.3f), place(0.4f, 0.3f), place(0.5f, 0.3f) });
@@ -134,7 +134,9 @@ TEST_F(CurveView, UndoLeavesTheBlockInWhichSomethingHasChanged) {
     mouse.drag({ place(0.375f, 0.12f), place(0.5f, 0.12f), place(0.625f, 0.12f) });
     ASSERT_EQ(sheet.block, (CurveRange{ 0.5f, 0.75f })) << "it is moved";
     view.tools.undo();
-    EXPECT_TRUE(sheet.block.isEmpty());
+    EXPECT_EQ(sheet.block, block);
+    view.tools.redo();
+    EXPECT_EQ(sheet.block, (CurveRange{ 0.5f, 0.75f }));
 }
 
 TEST_F(CurveView, TheFirstNotchZooms) {

@@ -219,6 +219,12 @@ TEST_F(ToolPanel, TheWheelStepsTheGridUnlessItTurnsTheMorph) {
     mouse.moveTo({ 100.0f, 250.0f });
     mouse.wheel(0.195f);
     EXPECT_THAT(sent(), ElementsAre("1078 24", "1079 24"));
+    sentAfter(C::gridLinkOff);
+    const auto isY = [](const ToolButton& row) { return row.commands.left.id == C::gridYDown; };
+    const auto y = std::ranges::find_if(toolButtons(), isY) - toolButtons().begin();
+    mouse.moveTo(panel.getChildComponent(static_cast<int>(y))->getBounds().getCentre().toFloat());
+    mouse.wheel(0.195f);
+    EXPECT_THAT(sent(), ElementsAre("1079 32")) << "over Y it steps Y";
 }
 
 /// Counts the requests to paint again.

@@ -59,10 +59,19 @@ BlockZone BlockEditor::zoneAt(const CurvePointer& at) const noexcept {
     return isNear(v, 0.5f, 0.1f) ? middle : select;
 }
 
+/// A point on an edge reaches into the handles beside the block. There the handles win, since their icons are visible.
+BlockZone BlockEditor::zoneWithPoints(const CurvePointer& at, bool isOnSelected) const noexcept {
+    using enum BlockZone;
+    const BlockZone found = zoneAt(at);
+    const bool isBeside = at.x < sheet.block.from || at.x > sheet.block.to;
+    const bool isHandle = found == repeatLeft || found == repeatRight || found == expandLeft || found == expandRight;
+    return !isOnSelected || found == startMarker || (isHandle && isBeside) ? found : BlockZone::selectedPoints;
+}
+
 void BlockEditor::hover(const CurvePointer& at, CurveHover& found) const {
     using Cursor = CurveHover::Cursor;
-    found.zone = zoneAt(at);
-    if (found.isOnSelected && found.zone != BlockZone::startMarker) {
+    found.zone = zoneWithPoints(at, found.isOnSelected);
+    if (found.zone == BlockZone::selectedPoints) {
         found.cursor = Cursor::hand;
         found.helpZone = HelpZone::globalMove;
         return;
@@ -122,7 +131,6 @@ SnapLines BlockEditor::blockLines() const {
 
 void BlockEditor::press(const CurvePointer& at) {
     using enum BlockZone;
-    zone = zoneAt(at);
     hasMoved = false;
     pressedAt = at;
     pressedBlock = sheet.block;
@@ -131,9 +139,11 @@ void BlockEditor::press(const CurvePointer& at) {
 
     const KELO_SHAPE& shape = sheet.editedShape;
     const ShapeHit hit = shape.get_X_Y_From_shape({ at.x, at.v }, sheet.scale.hitView(true), &sheet.curves);
-    pullsPoints = zone != startMarker &&
-                  ((hit.kind == ShapeHit::start && shape.segments[static_cast<std::size_t>(hit.index)].selected_p1) ||
-                   (hit.kind == ShapeHit::end && shape.segments.back().selected_p2));
+    const bool isOnSelected =
+        (hit.kind == ShapeHit::start && shape.segments[static_cast<std::size_t>(hit.index)].selected_p1) ||
+        (hit.kind == ShapeHit::end && shape.segments.back().selected_p2);
+    zone = zoneWithPoints(at, isOnSelected);
+    pullsPoints = *zone == BlockZone::selectedPoints;
     if (pullsPoints) {
         sheet.beginEdit();
         points.grab(hit, at);

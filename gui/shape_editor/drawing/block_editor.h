@@ -19,7 +19,7 @@ class BlockEditor : public CurveTool {
 public:
     BlockEditor(CurveSheet& shared, PointEditor& pointEditor) : sheet(shared), points(pointEditor) {}
 
-    BlockZone zoneAt(const CurvePointer& at) const noexcept;
+    BlockZone zoneAt(const CurvePointer& at) const noexcept;  // as if there were no points
     void press(const CurvePointer& at) override;
     void drag(const CurvePointer& to) override;
     void release(const CurvePointer& at) override;
@@ -50,6 +50,7 @@ private:
     void pullPoints(const CurvePointer& to);
     bool take(KELO_SHAPE&& shape, const CurveRange& block);  // false when it has too many segments
     void leaveGhost(float edge);
+    BlockZone zoneWithPoints(const CurvePointer& at, bool isOnSelected) const noexcept;
     float snapped(float x, const CurvePointer& to) const noexcept { return to.shift ? x : lines.nearest(x); }
     SnapLines blockLines() const;
 

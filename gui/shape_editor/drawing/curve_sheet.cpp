@@ -50,6 +50,7 @@ KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves) {
 void CurveSheet::beginEdit() {
     if (editing) endEdit();
     before = editedShape;
+    blockBefore = block;
     editing = true;
 }
 
@@ -64,7 +65,7 @@ void CurveSheet::endEdit() {
     KELO_SHAPE tidied = before;
     tidied.finishEdit();
     if (isSameCurve(tidied, editedShape)) return;
-    strokes->AddPrevValue({ place, std::move(before) });
+    strokes->AddPrevValue({ place, std::move(before), blockBefore });
     undoPointStored = true;
 }
 
@@ -78,13 +79,16 @@ void CurveSheet::redo() {
 
 void CurveSheet::step(bool isForward) {
     endEdit();
-    DrawnShape drawn{ place, editedShape };
+    DrawnShape drawn{ place, editedShape, block };
     if (!(isForward ? strokes->redo(drawn) : strokes->undo(drawn))) {
         wasRefused = true;
         return;
     }
     const KELO_SHAPE last = std::exchange(editedShape, std::move(drawn.curve));
-    if (!isSameOutsideBlock(last)) block = {};  // such as a move of the block
+    if (blockMode() && !drawn.block.isEmpty())
+        block = drawn.block;  // moved or stretched together with the curve
+    else if (!isSameOutsideBlock(last))
+        block = {};
     selectBlock();
     highlight({ 0.0f, 1.0f });
     shapeChanged = true;

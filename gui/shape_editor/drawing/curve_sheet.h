@@ -49,15 +49,6 @@ private:
     std::vector<float> lines;
 };
 
-/// A stretch of the cycle; none when its ends are equal.
-struct CurveRange {
-    float from = 0.0f, to = 0.0f;
-
-    bool isEmpty() const noexcept { return from == to; }
-    float width() const noexcept { return to - from; }
-    bool operator==(const CurveRange&) const = default;
-};
-
 struct CurveSheet {
     /// Above it an edit is refused: files can't store a shape of several thousand segments, and each repeat doubles
     /// their number.
@@ -101,6 +92,7 @@ private:
     bool isSameOutsideBlock(const KELO_SHAPE& other);
 
     KELO_SHAPE before;
+    CurveRange blockBefore;
     bool editing = false;
 };
 

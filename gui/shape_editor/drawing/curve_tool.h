@@ -44,7 +44,8 @@ enum class BlockZone {
     repeatRight,
     expandRight,
     startMarker,
-    outside,  // selects too
+    outside,         // selects too
+    selectedPoints,  // pulls them
 };
 
 /// What the mouse would do where it is.
