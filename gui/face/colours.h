@@ -44,6 +44,10 @@ inline juce::Colour colourOf(const FFX_ElementLook& element, int number) noexcep
     return { part(0), part(1), part(2), part(3) };
 }
 
+inline juce::Colour keyTextColour(int theme, bool isContrasted) noexcept {
+    return isContrasted && theme != night ? juce::Colours::black : juce::Colours::white;
+}
+
 /// Dark text can't be read on the ground of the night theme. Keys keep their colours there.
 inline juce::Colour textColourOf(const FFX_ElementLook& element, int number, int theme, bool isContrasted) noexcept {
     const juce::Colour own = colourOf(element, number);

@@ -49,7 +49,7 @@ bool areDrawnAsButtons(const FFX_Element& element) noexcept {
 
 // --- The ground
 
-void paintWell(const Canvas& canvas, const FFX_Element& element) {
+void paintWell(const Canvas& canvas, const FFX_Element& element, bool isContrasted) {
     juce::Graphics& g = canvas.g;
     const Area place = placeOf(element, canvas.size);
     g.setColour(colour::ink);
@@ -71,7 +71,7 @@ void paintWell(const Canvas& canvas, const FFX_Element& element) {
         const juce::String words = juce::String::fromUTF8(text);
         const juce::Font font = editorFont(FontRole::caption, height);
         write(canvas, { words, { place.getX() + 9.0f * unit, top, widthOf(words, font) + 1.0f, height }, height },
-              FontRole::caption, juce::Colours::white.withAlpha(0.45f));
+              FontRole::caption, juce::Colours::white.withAlpha(isContrasted ? 0.9f : 0.45f));
     };
     mark(marks.top, place.getY() + 4.0f * unit);
     mark(marks.bottom, place.getBottom() - 3.0f * unit - height);
@@ -107,7 +107,7 @@ void paintCap(const Canvas& canvas, const FFX_Element& element, int theme) {
     g.fillEllipse(disc.withSizeKeepingCentre(capWidth, capWidth));
 }
 
-void paintKeys(const Canvas& canvas, const FFX_Element& element) {
+void paintKeys(const Canvas& canvas, const FFX_Element& element, juce::Colour names) {
     const auto all = buttonsOf(element, canvas.size);
     const int count = static_cast<int>(all.size());
     for (int i = 0; i < count; ++i) {
@@ -116,8 +116,7 @@ void paintKeys(const Canvas& canvas, const FFX_Element& element) {
         const bool isDot = hasTag(element, Tag::theme) && count == static_cast<int>(themes.size());
         canvas.g.setColour(isDot ? juce::Colour(themes[static_cast<std::size_t>(i)].dot) : colour::key);
         canvas.g.fillRoundedRectangle(key.area, key.corner);
-        if (count > 1 && namesButtons(element.unit))
-            nameButton(canvas, element, i, count, button, juce::Colours::white);
+        if (count > 1 && namesButtons(element.unit)) nameButton(canvas, element, i, count, button, names);
     }
 }
 
@@ -448,9 +447,9 @@ void paintGround(const Canvas& canvas, const Model& model, bool isContrasted) {
     for (int i = 0; i < model.size(); ++i) {
         const FFX_Element* const element = model.visible(i);
         if (element == nullptr) continue;
-        if (isCurve(*element)) paintWell(canvas, *element);
+        if (isCurve(*element)) paintWell(canvas, *element, isContrasted);
         if (isKnob(*element)) paintCap(canvas, *element, model.theme());
-        if (areDrawnAsButtons(*element)) paintKeys(canvas, *element);
+        if (areDrawnAsButtons(*element)) paintKeys(canvas, *element, keyTextColour(model.theme(), isContrasted));
     }
     for (int i = 0; i < model.size(); ++i)
         if (const FFX_Element* element = model.visible(i); element != nullptr && element->type >= followCurve)

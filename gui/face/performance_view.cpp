@@ -31,6 +31,7 @@ private:
 KELO_OPENGL_FINAL_FX::KELO_OPENGL_FINAL_FX(EditorContext& window)
     : context(window), moves(model, window.controls, [this](COMMAND_POST command) { post(std::move(command)); }) {
     setOpaque(true);
+    look.isContrasted = context.preferences[Preference::contrastLabels];
     watcher = std::make_unique<ShowingWatcher>(*this);
     changed();
 }

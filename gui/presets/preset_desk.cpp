@@ -161,8 +161,9 @@ void PresetDesk::save(const SavedFile& wanted) {
 }
 
 void PresetDesk::saveAs(const juce::String& typed, const juce::String& pack) {
-    const auto name = possibleFileName(typed);
+    auto name = possibleFileName(typed);
     if (name.isEmpty()) return;
+    if (name.equalsIgnoreCase("INIT")) name = "INIT";  // the list shows only one, however it is written
     // An unchanged name means the preset's own file, in any pack.
     const auto path = name == current.bareName() ? current.name : inPack(pack, name);
     saveInTurn({ .file = presetFile(path), .isFavourite = current.isFavourite });

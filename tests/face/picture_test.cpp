@@ -68,6 +68,17 @@ TEST(StandingPicture, EqualsOneDrawnFromNothing) {
     }
 }
 
+TEST(ContrastLabels, AreStillOnInTheNextWindow) {
+    test::FaceRig rig;
+    const auto plain = rig.picture();
+    rig.view->set_Preference(Preference::contrastLabels, true, false);
+    const auto contrasted = rig.picture();
+    EXPECT_GT(differences(plain, contrasted), 0);
+    rig.context.preferences[Preference::contrastLabels] = true;
+    rig.open();
+    EXPECT_EQ(differences(rig.picture(), contrasted), 0);
+}
+
 /// Collects the area of a component that has to be drawn again.
 struct Watcher : juce::CachedComponentImage {
     explicit Watcher(juce::Rectangle<int>& area) : stale(area) {}

@@ -172,6 +172,10 @@ TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
     window.saveAs(juce::String::fromUTF8("~夜 (live)"));
     EXPECT_NEAR(load(juce::String::fromUTF8("~夜 (live)")), 0.8f, 1e-4f);
     EXPECT_EQ(window.panel.presetDesk().currentPreset().name, juce::String::fromUTF8("~夜 (live)"));
+
+    rig.prompts.asked.clear();
+    window.saveAs("init");
+    EXPECT_EQ(rig.prompts.asked.size(), 1) << "the list would show only one of the two";
 }
 
 TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
