@@ -96,10 +96,12 @@ void KELO_GUI_PRESET::menuChosen(const PresetItems& shown, int code) {
 }
 
 void KELO_GUI_PRESET::showMoveMenu() {
-    if (desk.currentPreset().isEdited) {
-        inform("Please save first", "This preset has been edited, please save this edited preset before moving it.");
-        return presetSelector.Set_Edit_Name_For_Save();
-    }
+    if (desk.currentPreset().isEdited)  // the name is only asked for when this is answered: both want the keyboard
+        return confirm("Please save first",
+                       "This preset has been edited, please save this edited preset before moving it.",
+                       [this](bool isOk) {
+                           if (isOk) presetSelector.Set_Edit_Name_For_Save();
+                       });
     context.files.run(*this, findPackNames, [this](const juce::StringArray& packs) {
         context.hasPacks = !packs.isEmpty();
         if (packs.isEmpty()) return presetSelector.Set_Edit_Name_For_Save();

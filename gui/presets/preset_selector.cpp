@@ -76,16 +76,38 @@ void PresetSelector::handleCommandMessage(int command) {
         case EditorCommand::next:
             return orRefresh(EditorCommand::nextOfEmpty, [&] { return steppedPreset(items, packs, here, true); });
         case EditorCommand::random:
+            return orRefresh(EditorCommand::randomOfEmpty, [&] { return throwDie(); });
         case EditorCommand::randomBack:
-            return orRefresh(EditorCommand::randomOfEmpty, [&] {
-                return randomPreset(items, packs, here, randomWalk, command == EditorCommand::random);
-            });
+            return orRefresh(EditorCommand::randomOfEmpty, [&] { return takeThrowBack(); });
         case EditorCommand::nameTyped:
             nameEntered = true;
             return User_entered_Text(nameLabel->enteredText);
         default:
             if (command >= EditorCommand::lockOff && command <= EditorCommand::lock3) tellParent(*this, command);
     }
+}
+
+std::optional<PresetPlace> PresetSelector::throwDie() {
+    const PresetPlace here = place();
+    const auto next = randomPreset(items, packs, here, randomWalk, true);
+    if (next && here.selected >= 0 && here.selected < items.size())
+        thrownFrom.push_back({ here, presetPath(items[here.selected]) });
+    return next;
+}
+
+/// To what sounded before the last throw, however it was chosen.
+std::optional<PresetPlace> PresetSelector::takeThrowBack() {
+    while (!thrownFrom.empty()) {
+        auto [from, name] = std::move(thrownFrom.back());
+        thrownFrom.pop_back();
+        randomWalk.step(false);
+        const int found = findPreset(items, name);  // the list may have changed since
+        if (found < 0 || presetPath(items[found]) != name) continue;
+        if (from.section() < PresetPlace::firstPack) from.code += found - from.selected;
+        from.selected = found;
+        return from;
+    }
+    return randomPreset(items, packs, place(), randomWalk, false);
 }
 
 void PresetSelector::move(std::optional<PresetPlace> next) {

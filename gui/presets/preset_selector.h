@@ -42,11 +42,18 @@ private:
     class mylabel;
 
     void move(std::optional<PresetPlace> place);
+    std::optional<PresetPlace> throwDie();
+    std::optional<PresetPlace> takeThrowBack();
 
     UserPrompts& prompts;
     KELO_SG_SELECTOR_ARROW previousArrow, nextArrow, diceButton;
     std::unique_ptr<mylabel> nameLabel;
     RandomWalk randomWalk;
+    struct Thrown {
+        PresetPlace from;
+        juce::String name;
+    };
+    std::vector<Thrown> thrownFrom;  // the newest last
 };
 
 }  // namespace tovex

@@ -217,6 +217,18 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     EXPECT_TRUE(window.plugin.fx_chain.preset.PRESET_FAVOURITE) << "the project keeps it";
 
     rig.prompts.menuId = 2;
+    const auto isAskedForName = [&] {
+        return std::ranges::any_of(window.selector().getChildren(), [](juce::Component* child) {
+            return child->isVisible() && dynamic_cast<juce::Label*>(child) != nullptr;
+        });
+    };
+    window.turn(0.3f);
+    rig.prompts.isOk = false;
+    window.command(EditorCommand::plusRight);
+    EXPECT_TRUE(rig.prompts.asked.joinIntoString(" ").contains("Please save first"));
+    EXPECT_FALSE(isAskedForName()) << "the question comes first";
+    window.choose("Haze");
+    rig.prompts.isOk = true;
     window.command(EditorCommand::plusRight);
     EXPECT_EQ(rig.prompts.menuItems.joinIntoString(","), "Move To All Presets,Move To Stage");
     EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Stage/Haze");

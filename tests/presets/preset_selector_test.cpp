@@ -89,6 +89,14 @@ TEST(PresetSelector, PassesOnWhatItsPanelDecides) {
     EXPECT_THAT(panel.take(), ElementsAre(EditorCommand::presetSelector));
     EXPECT_EQ(selector.selected, 0);
 
+    selector.setPlace({ 4, 20000 + 4 });
+    for (const int command : { EditorCommand::random, EditorCommand::random, EditorCommand::randomBack })
+        selector.handleCommandMessage(command);
+    selector.items.insert(0, "Airy(B00)");
+    selector.handleCommandMessage(EditorCommand::randomBack);
+    EXPECT_EQ(selector.place(), (PresetPlace{ 5, 20000 + 5 })) << "where the first throw began";
+    panel.take();
+
     selector.User_entered_Text("My/Ha:ze ");
     EXPECT_EQ(selector.enteredName, "MyHaze");
     EXPECT_THAT(panel.take(), ElementsAre(EditorCommand::savePreset));
