@@ -69,7 +69,7 @@ KELOAudioProcessor::KELOAudioProcessor()
         addParameter(control->unclaimed.release());
         if (control->HP_IS_CHOICE && juce::String(control->HP_NAME).equalsIgnoreCase("Note"))
             noteControl = control.get();
-        control->HP_LAST_VALUE = -1.0f;  // so that the first block takes over every control, even one at 0
+        control->takeAgain();  // even one at 0
     }
     update_midiauto(false);
     const auto initFile = Paths::get(Folder::presets).getChildFile("INIT.txt");

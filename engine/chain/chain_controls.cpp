@@ -35,7 +35,7 @@ void noticeMove(Engine_FX_Chain& chain, const SG* master) noexcept {
 
 void Engine_FX_Chain::HOST_PARAM_create_vector() {
     if (!host.HOST_PARAMS.empty()) return;
-    host.HOST_PARAMS = makeHostParams(MASTER_SG_CHAIN);
+    host.HOST_PARAMS = makeHostParams(MASTER_SG_CHAIN, host.needsLook);
     midi.MIDIMAP.reserve(host.HOST_PARAMS.size());
     for (const auto& parameter : host.HOST_PARAMS) {
         // A selector starts at one of its ends: presets reset it to its default, and a step between would not be exact.
@@ -74,11 +74,13 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
 }
 
 void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noexcept {
+    if (!host.needsLook.exchange(false, std::memory_order_acquire) && !force) return;
     // The shape editor chooses shapes with a control that is reported to the host only when the editor closes.
     const KELO_HOST_PARAM* const held =
         editor.SG_EDITOR_ON && static_cast<std::size_t>(editor.MORPH_SOURCE) < host.HOST_PARAMS.size()
             ? host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)].get()
             : nullptr;
+    bool isGoingOn = false;  // the next block must look again, even if no control moves
     for (const auto& record : host.HOST_PARAMS) {
         KELO_HOST_PARAM& parameter = *record;
         parameter.ignoreEcho();
@@ -86,6 +88,7 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
         const bool hasMoved = position != parameter.HP_LAST_VALUE;
         const bool isEditing = parameter.HP_EDITING.load(std::memory_order_relaxed);
         const bool wasEditing = std::exchange(parameter.wasEditing, isEditing);
+        isGoingOn |= isEditing || parameter.blocksForEcho.load(std::memory_order_relaxed) > 0;
         if (!hasMoved && !isEditing && !wasEditing && (!force || &parameter == held)) continue;
 
         const bool isTakenAgain = std::exchange(parameter.HP_LAST_VALUE, position) < 0.0f;  // after a load
@@ -105,6 +108,7 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
         }
         moveGenerator(parameter, position);
     }
+    if (isGoingOn) host.needsLook.store(true, std::memory_order_relaxed);
 }
 
 void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept {
@@ -144,7 +148,7 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
             parameter->setFromEngine(position);
             parameter->HP_LAST_HOST_MS = 0;
         }
-        parameter->HP_LAST_VALUE = -1.0f;  // the next update brings generator, master and view to the host's value
+        parameter->takeAgain();  // brings generator, master and view to the host's value
         Send_Label_Value_for_this_sg(generator, false);
     }
 

@@ -44,9 +44,10 @@ struct HostSide {
     double SAMPLE_RATE = -1.0;
     int HOST_BLOCK = 0;
     bool COMPUTE_WAVEFORMS = true;
-    bool READAHEAD = false;     // set by the processor before every slice
-    bool SYNC_CHANGED = true;   // for the processor: align the transport again
-    HostParamList HOST_PARAMS;  // in the host's order, which never changes
+    bool READAHEAD = false;               // set by the processor before every slice
+    bool SYNC_CHANGED = true;             // for the processor: align the transport again
+    std::atomic<bool> needsLook{ true };  // something that a block takes over from HOST_PARAMS has changed
+    HostParamList HOST_PARAMS;            // in the host's order, which never changes
 };
 
 /// Which controller moves which control, and the control that is waiting for one.

@@ -22,7 +22,8 @@ inline bool isSamePosition(float a, float b) noexcept {
 
 /// What every block reads lies together in front, in one cache line: a project can hold hundreds of instances.
 struct alignas(64) KELO_HOST_PARAM {
-    KELO_HOST_PARAM();
+    /// `needsLook` is raised whenever the next block must look at this control.
+    explicit KELO_HOST_PARAM(std::atomic<bool>& needsLook);
     ~KELO_HOST_PARAM();
 
     juce::RangedAudioParameter* parameter() const noexcept;
@@ -48,6 +49,8 @@ struct alignas(64) KELO_HOST_PARAM {
     /// Hosts echo each value a few blocks after they receive it. If the engine has moved on by then, the control
     /// ignores the echo: otherwise a melody on the keyboard would fall back to an earlier note. [audio] once a block
     void ignoreEcho() noexcept;
+    /// The next block takes the position over, wherever it is.
+    void takeAgain() noexcept;
 
     bool HP_IS_CHOICE = false;
     juce::AudioParameterChoice* HP_CHOICE = nullptr;  // one of the two, owned by the processor
@@ -80,6 +83,7 @@ private:
     void sendToHost();
     void endPlaying();
 
+    std::atomic<bool>& needsLook;    // of the whole list
     bool isPlayed = false;           // [message] a gesture of the player's is open
     std::uint32_t lastPlayedMs = 0;  // [message]
 };

@@ -17,9 +17,23 @@ namespace {
 
 constexpr int longestWay = 32;  // of an echo, in blocks
 
+/// Reports each new value, so that a block needn't ask all parameters of hundreds of instances.
+template <typename Parameter, typename Value>
+class Reporting final : public Parameter {
+public:
+    template <typename... Arguments>
+    explicit Reporting(std::atomic<bool>& flag, Arguments&&... arguments)
+        : Parameter(std::forward<Arguments>(arguments)...), needsLook(flag) {}
+
+private:
+    void valueChanged(Value) override { needsLook.store(true, std::memory_order_release); }
+
+    std::atomic<bool>& needsLook;
+};
+
 }  // namespace
 
-KELO_HOST_PARAM::KELO_HOST_PARAM() = default;
+KELO_HOST_PARAM::KELO_HOST_PARAM(std::atomic<bool>& flag) : needsLook(flag) {}
 KELO_HOST_PARAM::~KELO_HOST_PARAM() = default;
 
 juce::RangedAudioParameter* KELO_HOST_PARAM::parameter() const noexcept {
@@ -59,11 +73,14 @@ void KELO_HOST_PARAM::move(float newPosition, Mover mover) noexcept {
 void KELO_HOST_PARAM::beginEdit() {
     endPlaying();
     HP_EDITING.store(true, std::memory_order_relaxed);
+    needsLook.store(true, std::memory_order_release);
     parameter()->beginChangeGesture();
 }
 
 void KELO_HOST_PARAM::endEdit() {
-    if (HP_EDITING.exchange(false, std::memory_order_relaxed)) parameter()->endChangeGesture();
+    if (!HP_EDITING.exchange(false, std::memory_order_relaxed)) return;
+    needsLook.store(true, std::memory_order_release);
+    parameter()->endChangeGesture();
 }
 
 void KELO_HOST_PARAM::endPlaying() {
@@ -91,6 +108,7 @@ void KELO_HOST_PARAM::sendToHost() {
     if (!isOwnMove(position)) return;  // the host has moved it since: sending that back would look like an echo
     toldPosition.store(position, std::memory_order_relaxed);
     blocksForEcho.store(longestWay, std::memory_order_relaxed);
+    needsLook.store(true, std::memory_order_release);
     parameter()->sendValueChangedMessageToListeners(position);
 }
 
@@ -112,6 +130,11 @@ void KELO_HOST_PARAM::ignoreEcho() noexcept {
     }
     const Mover mover = HP_NOTIFY.load(std::memory_order_relaxed);
     move(HP_OWN_VALUE.load(std::memory_order_relaxed), mover == Mover::nobody ? Mover::engine : mover);
+}
+
+void KELO_HOST_PARAM::takeAgain() noexcept {
+    HP_LAST_VALUE = -1.0f;
+    needsLook.store(true, std::memory_order_release);
 }
 
 juce::String hostNameOf(std::string_view label) {
@@ -178,21 +201,23 @@ juce::StringArray choiceTexts(const SG_Settings& master, int choices) {
     return texts;
 }
 
-std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG& generator, const juce::String& name, const juce::String& key) {
+std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG& generator, const juce::String& name, const juce::String& key,
+                                               std::atomic<bool>& needsLook) {
     const SG_Settings& master = generator.settings;
-    auto record = std::make_unique<KELO_HOST_PARAM>();
+    auto record = std::make_unique<KELO_HOST_PARAM>(needsLook);
     const juce::ParameterID id{ key, 1 };
     if (const int choices = countChoices(generator); choices > 0) {
-        auto parameter = std::make_unique<juce::AudioParameterChoice>(id, name, choiceTexts(master, choices),
-                                                                      quantize_01(master.SG_GUI_POS_DEFAULT, choices));
+        auto parameter = std::make_unique<Reporting<juce::AudioParameterChoice, int>>(
+            needsLook, id, name, choiceTexts(master, choices), quantize_01(master.SG_GUI_POS_DEFAULT, choices));
         record->HP_IS_CHOICE = true;
         record->HP_CHOICE = parameter.get();
         record->HP_STEPS = choices;
         record->unclaimed = std::move(parameter);
     } else {
         const int shown = master.SG_UNIT >= 0 && master.SG_UNIT < ownUnitCount ? master.SG_UNIT : unit::percent;
-        auto parameter = std::make_unique<juce::AudioParameterFloat>(
-            id, name, juce::NormalisableRange<float>(0.0f, 100.0f, 0.01f), 100.0f * clamp01(master.SG_GUI_POS_DEFAULT),
+        auto parameter = std::make_unique<Reporting<juce::AudioParameterFloat, float>>(
+            needsLook, id, name, juce::NormalisableRange<float>(0.0f, 100.0f, 0.01f),
+            100.0f * clamp01(master.SG_GUI_POS_DEFAULT),
             juce::AudioParameterFloatAttributes().withStringFromValueFunction(
                 valueToKELO_UNIT[static_cast<std::size_t>(shown)]));
         record->HP_FLOAT = parameter.get();
@@ -206,7 +231,7 @@ std::unique_ptr<KELO_HOST_PARAM> makeHostParam(const SG& generator, const juce::
 
 }  // namespace
 
-HostParamList makeHostParams(const GeneratorList& masters) {
+HostParamList makeHostParams(const GeneratorList& masters, std::atomic<bool>& needsLook) {
     std::vector<const SG*> exposed;
     for (const auto& master : masters)
         if (master->settings.SG_VPG[KELO_VPG_VST] != -1) exposed.push_back(master.get());
@@ -220,7 +245,7 @@ HostParamList makeHostParams(const GeneratorList& masters) {
         const juce::String name = hostNameOf(master->looks->SG_FINAL_LABEL);
         juce::String key = name;
         for (int n = 2; !keys.insert(key).second; ++n) key = name + " " + juce::String(n);
-        parameters.push_back(makeHostParam(*master, name, key));
+        parameters.push_back(makeHostParam(*master, name, key, needsLook));
     }
     relinkHostParams(parameters, masters);
     return parameters;

@@ -19,7 +19,8 @@ juce::String hostNameOf(std::string_view label);
 
 /// One parameter for every master with a host index, in the order of these indices. The order is the host's numbering
 /// and the names are its keys, so both must stay the same for a given structure.
-HostParamList makeHostParams(const GeneratorList& masters);
+/// `needsLook` is raised by everything that the next block must take over from one of them.
+HostParamList makeHostParams(const GeneratorList& masters, std::atomic<bool>& needsLook);
 
 /// After the masters have been rebuilt: the n-th parameter of a host index belongs to its n-th master, or to none.
 void relinkHostParams(const HostParamList& parameters, const GeneratorList& masters) noexcept;

@@ -68,10 +68,7 @@ void Engine_FX::SG_Process_Construct_LEVEL_FX(ModulationTree& tree) {
 }
 
 void Engine_FX::readFrom(const std::unique_ptr<SG_Processor>* nodes) noexcept {
-    for (std::size_t i = 0; i < params.size(); ++i) {
-        processors[i] = nodes[i].get();
-        pairs[i].v = processors[i]->out;
-    }
+    for (std::size_t i = 0; i < params.size(); ++i) processors[i] = nodes[i].get();
     sourcesKnown = false;
 }
 
@@ -79,7 +76,7 @@ void Engine_FX::findSources() noexcept {
     moved.clear();
     for (std::size_t i = 0; i < params.size(); ++i) {
         sources[i] = processors[i]->upstream != nullptr ? processors[i]->upstream->sg : nullptr;
-        pairs[i].per_sample = 0;
+        pairs[i] = { processors[i]->out, 0 };
         if (!processors[i]->isPlainParameter()) moved.push_back(i);
     }
     sourcesKnown = true;
@@ -91,7 +88,6 @@ void Engine_FX::copyRestingValues() noexcept {
     for (std::size_t i = 0; i < params.size(); ++i) {
         const SG_Processor& node = *processors[i];
         if (node.needs_process || node.out_per_sample != 0) {
-            pairs[i].v = node.out;
             moved.push_back(i);
         } else {
             resting[i] = node.out[0];
@@ -104,7 +100,10 @@ void Engine_FX::process(SliceAudio& audio) noexcept {
     const bool ready = internal_block >= 0 && !processors.empty() && processors.front() != nullptr;
     if (effect == nullptr || !ready || audio.left == nullptr) return;
     if (!sourcesKnown) findSources();  // the tree links its nodes after the slots have added theirs
-    for (const std::size_t i : moved) pairs[i].per_sample = processors[i]->out_per_sample;
+    for (const std::size_t i : moved) {
+        const SgBlock& values = *processors[i]->block;
+        pairs[i] = { values.out, values.out_per_sample };
+    }
 
     effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
 

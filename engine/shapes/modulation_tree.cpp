@@ -171,13 +171,15 @@ void ModulationTree::SG_Process_Store_Value_To_Fake(const SG_ID& id) noexcept {
         PROCESSOR_SGS[slot] = node->fake_node[slot] = &constants[slot];
         node->use_fake[slot] = node->slot_node[slot] == nullptr && slot != InputSlot::in;  // "In" is the knob itself
     }
+    node->is_edited = true;
     node->readConstants();
     wakeAll();
 }
 
 void ModulationTree::SG_Process_Restore_Value_From_Fake(const SG_ID& id) noexcept {
     SG_Processor* const node = find(id);
-    if (node == nullptr || node->fake_node[0] == nullptr) return;
+    if (node == nullptr || !node->is_edited) return;
+    node->is_edited = false;
     node->fake_node.fill(nullptr);
     node->use_fake.fill(false);
     PROCESSOR_SGS.fill(nullptr);

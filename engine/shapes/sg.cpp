@@ -128,15 +128,15 @@ void writeMorphMix(const SG& sg, KELO_SHAPE_Store& target) noexcept {
 
 }  // namespace
 
-SG::SG() : looks(std::make_unique<SG_Looks>()), SG_LFO_SHAPE{ KELO_SHAPE_Store::diagonal() } {
+SG::SG() : SG_LFO_SHAPE{ KELO_SHAPE_Store::diagonal() }, looks(std::make_unique<SG_Looks>()) {
     bool ignored = false;
     Update_SG_LFO_SHAPE_MORPHED(&ignored, true);
 }
 
 SG::SG(const SG& source)
     : settings(source.settings),
-      looks(std::make_unique<SG_Looks>(*source.looks)),
       SG_LFO_SHAPE(source.SG_LFO_SHAPE),
+      looks(std::make_unique<SG_Looks>(*source.looks)),
       grid(source.grid),
       strokes(source.strokes),
       history(source.history),

@@ -111,14 +111,10 @@ struct SG_Settings : SG_ID {
     int SG_SHAPE_MORPH_MODE = MorphMode::eased;
     int read_ahead_label = -2;  // from the label's tag; -2 = not looked up yet
 
-    // The input slots: value, value after its shape, final value, and the generator that feeds the slot.
+    // The input slots: value, value after its shape, and final value.
     SlotValues SGC_GUI_CURRENT_IN = initialSlotValues;
     SlotValues SGC_GUI_CURRENT_OUT = initialSlotValues;
     SlotValues SGC_GUI_FOLLOW_OUT = initialSlotValues;
-    std::array<int, InputSlot::count> SGC_P = allUnset<InputSlot::count>();
-
-    // The shape editor's grid and tool.
-    int SG_GRID_XY_LINK = 1, SG_GRID_X = 16, SG_GRID_Y = 16, SG_GRID_SNAP = 0, SG_PENCIL_MODE = PencilMode::point;
 
     // The trail behind a moving knob: the last two places, written in turn.
     struct TrailPoint {
@@ -128,8 +124,11 @@ struct SG_Settings : SG_ID {
         std::array<TrailPoint, 2> points;
         int write_index = 0;
     } rec_ring;
-    bool rec_flag = false;
     int rec_counter = 0, rec_interval = 64;  // samples
+    bool rec_flag = false;
+
+    // The shape editor's grid and tool.
+    int SG_GRID_X = 16, SG_GRID_Y = 16, SG_GRID_XY_LINK = 1, SG_GRID_SNAP = 0, SG_PENCIL_MODE = PencilMode::point;
 
     // The value operations that hold or wander.
     float hold_value = 1.0f;
@@ -140,6 +139,7 @@ struct SG_Settings : SG_ID {
     double walk_rate = 0.0;
 
     // How the host, presets, the window and other generators refer to this one.
+    std::array<int, InputSlot::count> SGC_P = allUnset<InputSlot::count>();  // the generator that feeds each slot
     std::array<int, 4> SG_VPG = allUnset<4>();   // host sort number, preset slot, manual id, lock category 0..6
     int host_param_index = -1;                   // position in HOST_PARAMS
     int SG_MIDIMAP_CH = -1, SG_MIDIMAP_CC = -1;  // channel 1..16; both 0 and -1 mean none
@@ -229,16 +229,19 @@ public:
     bool Save_Shape_to_Path(const juce::File& path, int index) const;
 
     alignas(64) SG_Settings settings;
-    const std::unique_ptr<SG_Looks> looks;                               // never null
-    std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;                          // up to maxShapes, in morph order
-    GridWork grid;                                                       // belongs to this list
-    std::shared_ptr<StrokeHistory> strokes;                              // on this list; null until an editor shows it
-    std::shared_ptr<const ShapeHistory> history;                         // other lists; null if there are none
-    std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // neighbours with equally many segments
-    KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
-    float morph_cache_position = -1.0f;  // for which SG_LFO_SHAPE_MORPHED was built
+
+    std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;  // up to maxShapes, in morph order
+    // The curve at the morph position, and for which position and number of shapes it was built.
+    float morph_cache_position = -1.0f;
     int morph_cache_count = -1;
-    bool morph_dirty = false;        // rebuild it
+    bool morph_dirty = false;  // rebuild it
+    KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
+
+    const std::unique_ptr<SG_Looks> looks;                               // never null
+    std::vector<KELO_SHAPE_Store> SG_LFO_MORPH_START, SG_LFO_MORPH_END;  // neighbours with equally many segments
+    GridWork grid;                                                       // on SG_LFO_SHAPE
+    std::shared_ptr<StrokeHistory> strokes;                              // there; null until an editor shows it
+    std::shared_ptr<const ShapeHistory> history;                         // other lists; null if there are none
     std::uint32_t shapeChanges = 0;  // raised by every stroke and swap: shapes prepared before it are out of date
 
     std::unique_ptr<KELO_SHAPE_Store> display_shape;  // left by an effect; the knob update takes it

@@ -6,10 +6,13 @@
 
 namespace tovex {
 
-SG_Processor::SG_Processor() = default;
+SG_Processor::SG_Processor() {
+    block = this;
+}
 SG_Processor::~SG_Processor() = default;
 
-SG_Processor::SG_Processor(SG* generator, fast_Bezier* curves) : bezier(curves) {
+SG_Processor::SG_Processor(SG* generator, fast_Bezier* curves) : SG_Processor() {
+    bezier = curves;
     // The player can turn any modulator into an envelope while it sounds.
     if (generator->settings.ID_LV >= 0) env = std::make_unique<kqv::dsp::ctrl::env::AdsrRc>();
     play(generator);
@@ -66,7 +69,7 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
 
     if (upstream != nullptr) upstream->SG_Process_node_Process(run);
     if (run.forced) settings.value_updated = settings.curve_changed = true;
-    if (fake_node[0] != nullptr) readConstants();
+    if (is_edited) readConstants();
     const bool editing = processSlots(run);
     followRateAndSync(run);
     if (proc_selector == -1) proc_selector = valueOperation();
@@ -74,6 +77,7 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
     // Without a stage of its own a generator holds its value; the value stages must not read what they wrote before.
     out[0] = value_follow;
     out_per_sample = 0;
+    block = this;
     knows_next = true;
     switch (settings.SG_MODE) {
         case SgMode::follow:

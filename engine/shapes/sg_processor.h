@@ -22,8 +22,8 @@ class SG_Processor;
 /// The values of one slice of n samples, all 0..1. With out_per_sample 1, entry i belongs to sample i, and entry n to
 /// the next slice's first sample. With 0, entry 0 applies to the whole slice.
 struct SgBlock {
-    float out[65] = {};
     int out_per_sample = 0;
+    float out[65] = {};
 
     float at(int sample) const noexcept { return out[sample * out_per_sample]; }
 };
@@ -76,8 +76,28 @@ struct SliceRun {
     float note_value = 0.0f;             // the last MIDI note / 127
 };
 
-/// The node of one generator, or, without a generator, a constant that holds the stored value of an input slot.
-class SG_Processor : public SgBlock {
+/// What other nodes, the tree and the effects read of a node. It fills the node's first cache line, with the first
+/// value of its block: most nodes rest, and a project can hold hundreds of instances.
+struct SgNodeFront {
+    // Links, not owned.
+    SG* sg = nullptr;
+    SG_Processor* upstream = nullptr;  // feeds the main input
+    SG_Processor* owner = nullptr;     // the node that was linked to this one last; a constant's generator
+    const SgBlock* block = nullptr;    // the slice's values: the node's own, or those that it passes on unchanged
+
+    // The values of the slice's last sample: position, after the shape, and final.
+    float value_in = 0.0f, value_out = 0.0f, value_follow = 0.0f;
+    float foreseen = 0.0f;  // what the last slice expected of the first sample of this one
+
+    bool needs_process = true, done_this_slice = false;
+    bool passes_input = false;  // an effect parameter that something feeds, and nothing slows down
+    bool knows_next = true;     // false when entry n of the block is a guess, because live sound or chance decides it
+    int proc_selector = -1;     // value operation 0..47, -1 = read the slot again
+};
+
+/// The node of one generator, or, without a generator, a constant that holds the stored value of an input slot. What
+/// every slice of a moving node reads is placed first, in the order of use.
+class alignas(64) SG_Processor : public SgNodeFront, public SgBlock {
 public:
     SG_Processor();  // a constant
     SG_Processor(SG* generator, fast_Bezier* curves);
@@ -110,54 +130,44 @@ public:
     /// does.
     SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
 
-    // Links, not owned.
-    SG* sg = nullptr;
     fast_Bezier* bezier = nullptr;
-    SG_Processor* upstream = nullptr;   // feeds the main input
-    SG_Processor* owner = nullptr;      // the node that was linked to this one last; a constant's generator
-    const SG* follow_target = nullptr;  // the generator whose final value is shown beside this one's position
-    std::array<SG_Processor*, InputSlot::count> slot_node{};
-    std::array<SG_Processor*, InputSlot::count> fake_node{};  // set while the slots of this generator are edited
-    std::array<bool, InputSlot::count> use_fake{};            // nothing feeds the slot, so its constant counts
-
-    // The slots with a node, in ascending order. Rebuilt after a change of the structure and after a restart.
-    std::array<std::int8_t, InputSlot::count> children_slot{};
-    int children_count = -1;  // -1 = not made yet
-
-    // The values of the slice's last sample: position, after the shape, and final.
-    float value_in = 0.0f, value_out = 0.0f, value_follow = 0.0f;
-    float foreseen = 0.0f;  // what the last slice expected of the first sample of this one
-
-    bool needs_process = true, done_this_slice = false;
-    bool passes_input = false;    // an effect parameter that something feeds, and nothing slows down
-    std::size_t order_index = 0;  // in the list of the last preparation that reached this node
-    int proc_selector = -1;       // value operation 0..47, -1 = read the slot again
-    float effective_rate = 0.0f;  // the Rate slot, translated from the sync type of the generator that feeds it
-    SlotValues last_slot_value = filledSlots(-1.0f);
     double sample_rate = 44100.0;
-    bool last_read_ahead = false;
+    float effective_rate = 0.0f;     // the Rate slot, translated from the sync type of the generator that feeds it
     float readahead_seconds = 0.0f;  // a slow follower asks its LFO to run this far ahead
-
-    // LFO.
-    float last_phase = 1.0f, last_speed = 1.0f;
-    int last_segment = -1, last_grid_step = -1, last_tick = -1;
-    int resync_counter = 0;                                      // samples since the phase was last taken from the song
-    double next_ppq = -std::numeric_limits<double>::infinity();  // where the song should be at the next slice
+    bool last_read_ahead = false;
+    bool is_edited = false;  // the shape editor has opened this generator's slots
 
     // Rise, fall and inertia: largest steps per sample.
     float rise_step = 1.0f, fall_step = 1.0f, inertia = 1.0f, velocity = 0.0f;
-
-    // Envelope.
-    std::unique_ptr<kqv::dsp::ctrl::env::AdsrRc> env;
-    bool env_gate = false;
-    std::array<float, 4> env_last{ -1.0f, -1.0f, -1.0f, -1.0f };
 
     // A fall of the input from one slice to the next would click: it is stretched over 64 samples, across any number of
     // slices.
     static constexpr int rampSamples = 64;
     float ramp_height = 0.0f;
     int ramp_done = rampSamples;
-    bool knows_next = true;  // false when entry n of the block is a guess, because live sound or chance decides it
+
+    // LFO.
+    const SG* follow_target = nullptr;                           // its final value is shown beside this one's position
+    double next_ppq = -std::numeric_limits<double>::infinity();  // where the song should be at the next slice
+    float last_phase = 1.0f, last_speed = 1.0f;
+    int last_segment = -1, last_grid_step = -1, last_tick = -1;
+    int resync_counter = 0;  // samples since the phase was last taken from the song
+
+    // The input slots.
+    SlotValues last_slot_value = filledSlots(-1.0f);
+    // Those with a node, in ascending order. Rebuilt after a change of the structure and after a restart.
+    int children_count = -1;  // -1 = not made yet
+    std::array<std::int8_t, InputSlot::count> children_slot{};
+    std::array<bool, InputSlot::count> use_fake{};  // nothing feeds the slot, so its constant counts
+    std::array<SG_Processor*, InputSlot::count> slot_node{};
+    std::array<SG_Processor*, InputSlot::count> fake_node{};  // set while the slots of this generator are edited
+
+    std::size_t order_index = 0;  // in the list of the last preparation that reached this node
+
+    // Envelope.
+    std::unique_ptr<kqv::dsp::ctrl::env::AdsrRc> env;
+    bool env_gate = false;
+    std::array<float, 4> env_last{ -1.0f, -1.0f, -1.0f, -1.0f };
 
     // Value operations.
     SgBlock work;  // the block before range and offset
@@ -195,6 +205,7 @@ private:
     bool isUneventful(double first, double last, double way) const noexcept;
     double barsOfCycle() const noexcept;
     void recordTrail(const SliceRun& run, float previousPosition) noexcept;
+    bool beginsToFall() const noexcept;
     void stretchFall(int n) noexcept;
 };
 

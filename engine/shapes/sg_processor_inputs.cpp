@@ -230,19 +230,22 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
 
 void SG_Processor::passInput(int n) noexcept {
     const SG_Processor& input = *upstream;
-    out_per_sample = input.out_per_sample;
     const float next = input.at(n);
-    if (out_per_sample == 1) {
-        std::copy_n(input.out, n + 1, out);
-    } else if (next != value_follow) {  // a jump needs a value for each sample, so that a fall can be stretched
+    block = &input;
+    out[0] = input.out[0];
+    out_per_sample = input.out_per_sample;
+    if (out_per_sample == 0 && next != value_follow) {  // a jump needs a value for each sample: a fall is stretched
         std::fill_n(out, n + 1, next);
         out_per_sample = 1;
-    } else {
-        out[0] = next;
+        block = this;
+    }
+    if (!isSelector(sg->settings) && (beginsToFall() || ramp_done < rampSamples)) {
+        if (block != this) std::copy_n(input.out, n * out_per_sample + 1, out);
+        stretchFall(n);
+        block = this;
     }
     value_in = value_out = value_follow = input.at(n - 1);
     knows_next = input.knows_next;
-    if (!isSelector(sg->settings)) stretchFall(n);
     foreseen = knows_next ? next : 0.0f;  // from where nothing falls
 
     SG_Settings& settings = sg->settings;
@@ -252,16 +255,19 @@ void SG_Processor::passInput(int n) noexcept {
     settings.value_updated = true;
 }
 
+bool SG_Processor::beginsToFall() const noexcept {
+    constexpr float inaudible = 0.0001f;
+    return out_per_sample == 1 && foreseen - out[0] > inaudible;
+}
+
 /// A value that falls from one slice to the next would click. It glides down over 64 samples instead, however many
 /// slices that takes.
 void SG_Processor::stretchFall(int n) noexcept {
-    constexpr float inaudible = 0.0001f;
     const auto remaining = [&](int sample) {
         return ramp_height * static_cast<float>(std::max(0, rampSamples - ramp_done - sample)) / rampSamples;
     };
-    const float fall = foreseen - out[0];
-    if (out_per_sample == 1 && fall > inaudible) {
-        ramp_height = remaining(0) + fall;
+    if (beginsToFall()) {
+        ramp_height = remaining(0) + (foreseen - out[0]);
         ramp_done = 0;
     }
     if (ramp_done >= rampSamples) return;

@@ -58,10 +58,9 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     for (int i = 0; i < children_count; ++i)
         inputsMove |= slot_node[children_slot[i]]->SG_Process_node_Pre_Process_Init(prepared, prep);
 
-    const bool isEdited = fake_node[0] != nullptr;
     const bool hasMoved = out_per_sample == 1;  // a value that has come to rest is computed once more
     const bool hasOwnTime = settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out;
-    bool changed = inputsMove || isEdited || hasMoved || hasOwnTime;
+    bool changed = inputsMove || is_edited || hasMoved || hasOwnTime;
     if (settings.ID_LV >= 0) changed |= movesByItself(proc_selector != -1 ? proc_selector : valueOperation());
     if (settings.ID_LV >= 0 && settings.SG_MODE == SgMode::follow) {
         if (upstream == nullptr && slotInput(InputSlot::in) == nullptr) value_in = settings.SG_GUI_POS_CURRENT_IN;
@@ -73,6 +72,7 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     if (!needs_process && hasMoved) {  // its effect has gone silent: the block would now repeat for ever
         out[0] = value_follow;
         out_per_sample = 0;
+        block = this;
         ramp_done = rampSamples;
     }
     return needs_process;

@@ -75,10 +75,10 @@ struct KELO_SHAPE_Store : ShapeTraits {
     std::vector<ShapePoint> get_points_vector() const;
 
     std::vector<KELO_SHAPE_SEGMENT_Store> segments;
-    int changed = 0;  // counts how often its generator has rebuilt it: several Distortions may follow one curve
+    int lookup_hint = 0;  // where the last look-up ended
+    int changed = 0;      // counts how often its generator has rebuilt it: several Distortions may follow one curve
     float display_in = 0.0f, display_out = 0.0f, display_speed = 0.0f;  // what the Distortion shows beside its curve
     GridMarks grid;                                                     // how the grid editor made this shape
-    int lookup_hint = 0;                                                // where the last look-up ended
 };
 
 /// Left to right: exactly the same curve, seen from behind.
