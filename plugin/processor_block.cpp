@@ -127,9 +127,14 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     }
     fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
     Update_Knobs_in_SG_CHAIN();
-    for (int done = 0; done < block.samples; done += maxSliceSamples)
-        processSlice(advanced(start, done, sample_rate), block, midi, done,
-                     std::min(maxSliceSamples, block.samples - done));
+    // Curves and effects move from slice to slice. In a bounce the slices lie on a grid of the song, so that it sounds
+    // the same however the host divides it into blocks. Live, the grid would cost one more slice per block.
+    for (int done = 0, samples = 0; done < block.samples; done += samples) {
+        const TransportInfo position = advanced(start, done, sample_rate);
+        const int intoGrid = isNonRealtime() ? static_cast<int>(position.samples & (maxSliceSamples - 1)) : 0;
+        samples = std::min(maxSliceSamples - intoGrid, block.samples - done);
+        processSlice(position, block, midi, done, samples);
+    }
     transport.endBlock(block.samples);
     missedMidi.clear();
     return true;

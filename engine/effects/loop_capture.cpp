@@ -21,6 +21,7 @@ void LoopCapture::set_Samplerate(double newSampleRate) noexcept {
 
 void LoopCapture::append(const float* left, const float* right, int n) noexcept {
     const float* const input[] = { left, right };
+    newest = n;
     for (int done = 0, count = 0; done < n; done += count) {
         count = std::min(n - done, historyLength - writeIndex);
         for (int side : { 0, 1 }) {
@@ -65,7 +66,8 @@ void LoopCapture::FLUX_Trig(double frequencyHz, int offset, float weight) noexce
     if (loop.length == 0) return;
 
     const int seam = loop.length > 39 ? loop.length / 8 : 4;
-    const int back = std::min(offset + 2 * loop.length, historyLength - seam - searchSamples - maxSliceSamples);
+    const int back =
+        std::min(newest - offset + 2 * loop.length, historyLength - seam - searchSamples - maxSliceSamples);
     const int first = startsAt == Start::risingEdge ? risingEdgeBefore(writeIndex - back) : writeIndex - back;
     const float kept = 1.0f - weight;
     for (int side : { 0, 1 }) {
@@ -138,30 +140,35 @@ void LoopCapture::process(float* left, float* right, int n, const Playing& playi
     // Each renewal blends in sound from one interval later, which colours the loop like a comb filter. So the interval
     // depends neither on the length of the slices nor much on the sample rate.
     const int renewalInterval = maxSliceSamples * std::max(1, static_cast<int>(sampleRate / 44100.0));
-    samplesToRenewal -= n;
-    const bool isRenewalDue = samplesToRenewal <= 0;
-    if (isRenewalDue) samplesToRenewal += renewalInterval;
-
-    if (playing.triggerSample >= 0) {
-        FLUX_Trig(playing.frequencyHz, playing.triggerSample, 1.0f);
-    } else if (isRenewalDue && playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
-        // Fresh sound enters the whole loop at once, also under the playing position. The loop as it was fades out, or
-        // there would be a step.
-        Player playedBefore = player;
-        replay(playedBefore, leaving, maxSliceSamples, playing);
-        leavingLeft = maxSliceSamples;
-        FLUX_Trig(playing.frequencyHz, 0, playing.renewal);
-    }
     StereoCopy output;
-    replay(player, output, n, playing);
-    for (int i = 0; i < n && leavingLeft > 0; ++i) {
-        const int at = maxSliceSamples - leavingLeft--;
-        const float share = static_cast<float>(leavingLeft) / maxSliceSamples;
-        output.left[i] += (leaving.left[at] - output.left[i]) * share;
-        output.right[i] += (leaving.right[at] - output.right[i]) * share;
+    for (int done = 0, count = 0; done < n; done += count) {
+        const bool isTriggered = done == playing.triggerSample, isRenewalDue = samplesToRenewal <= 0;
+        const int sliceSample = newest - n + done;
+        if (isRenewalDue) samplesToRenewal += renewalInterval;
+        if (isTriggered) {
+            FLUX_Trig(playing.frequencyHz, sliceSample, 1.0f);
+        } else if (isRenewalDue && playing.renewal > 0.0f && loops[static_cast<size_t>(current)].length > 0) {
+            // Fresh sound enters the whole loop at once, also under the playing position. The loop as it was fades out,
+            // or there would be a step.
+            Player playedBefore = player;
+            replay(playedBefore, leaving, maxSliceSamples, playing);
+            leavingLeft = maxSliceSamples;
+            FLUX_Trig(playing.frequencyHz, sliceSample, playing.renewal);
+        }
+        count = std::min(n - done, samplesToRenewal);
+        if (playing.triggerSample > done) count = std::min(count, playing.triggerSample - done);
+        samplesToRenewal -= count;
+
+        replay(player, output, count, playing);
+        for (int i = 0; i < count && leavingLeft > 0; ++i) {
+            const int at = maxSliceSamples - leavingLeft--;
+            const float share = static_cast<float>(leavingLeft) / maxSliceSamples;
+            output.left[i] += (leaving.left[at] - output.left[i]) * share;
+            output.right[i] += (leaving.right[at] - output.right[i]) * share;
+        }
+        std::copy_n(output.left, count, left + done);
+        std::copy_n(output.right, count, right + done);
     }
-    std::copy_n(output.left, n, left);
-    std::copy_n(output.right, n, right);
 }
 
 }  // namespace tovex

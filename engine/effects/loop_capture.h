@@ -22,7 +22,7 @@ public:
 
     struct Playing {
         double frequencyHz = 0.0, leftRatio = 1.0, rightRatio = 1.0;
-        int triggerSample = -1;   // of the slice: cut a new loop there. -1 = none
+        int triggerSample = -1;   // of those to be played: a new loop starts there. -1 = none
         float renewal = 0.0f;     // share of the loop that fresh sound replaces every 1.4 ms
         float fadeStep = 0.001f;  // of the crossfade to a new loop, per sample
         float evenness = 0.0f;    // 0 = each loop as loud as it was, 1 = all at full scale
@@ -30,7 +30,9 @@ public:
     /// Overwrites a slice with the loop.
     void process(float* left, float* right, int n, const Playing& playing) noexcept;
 
-    /// Weight 1 cuts a new loop, once the last one has faded in; less blends fresh sound into the current one.
+    /// `offset` counts from the start of the newest slice: the loop is the sound just before it, however the host
+    /// divides the song into blocks. Weight 1 cuts a new loop, once the last one has faded in; less blends fresh sound
+    /// into the current one.
     void FLUX_Trig(double frequencyHz, int offset, float weight) noexcept;
 
 private:
@@ -59,7 +61,7 @@ private:
 
     // Every sample is stored twice, 65536 apart, so that any stretch can be read in one piece.
     StereoLine history;
-    int writeIndex = 0;
+    int writeIndex = 0, newest = 0;  // samples of the newest slice
     int samplesToRenewal = 0;
     StereoCopy leaving;  // what the loop would have played without its last renewal
     int leavingLeft = 0;

@@ -136,7 +136,7 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
     if (const int* const triggers = audio.grid_trigger_record;
         triggers != nullptr && (triggers[66] & newSegment) != 0) {
         for (int i = part.last(); i >= part.begin; --i)
-            if ((triggers[i] & newSegment) != 0) playing.triggerSample = i;
+            if ((triggers[i] & newSegment) != 0) playing.triggerSample = i - part.begin;
     }
     playing.renewal = 0.25f * std::pow(clamp01(inputs.first(flux)), 4.0f);
     loops.process(part.left, part.right, part.n, playing);

@@ -136,7 +136,7 @@ private:
         int triggered = -1;
         if (triggers != nullptr && (triggers[66] & bit) != 0)
             for (int i = begin + n - 1; i >= begin; --i)
-                if ((triggers[i] & bit) != 0) triggered = i;
+                if ((triggers[i] & bit) != 0) triggered = i - begin;
         const double apart = static_cast<double>(inputs.pair(spread).at(begin + n - 1));
         const float weight = clamp01(inputs.first(renewal));
         loops.process(audio.left + begin, audio.right + begin, n,

@@ -201,6 +201,23 @@ TEST_F(Playing, TwoBouncesFromOnePlaceSoundTheSame) {
     }
 }
 
+// Hosts begin a bounce with blocks of any length, depending on the delays in their mixer.
+TEST_F(Playing, ABounceSoundsTheSameWhereverItsBlocksBegin) {
+    const KELOAudioProcessor installer;
+    const auto song = makeTestSound(TestSound::drums, 4.0, 48000.0);
+    for (const char* const name : { "INIT", "Voice Robot", "Drift Foghorn" }) {
+        const auto bounce = [&](int firstBlock) {
+            KELOAudioProcessor plugin;
+            plugin.readPreset(presetFolder().getChildFile(juce::String(name) + ".txt"))->applyTo(plugin.fx_chain);
+            RenderSettings settings;
+            settings.blockSizes.assign(1000, 512);
+            settings.blockSizes.front() = firstBlock;
+            return render(plugin, song, settings).sound;
+        };
+        EXPECT_LT(largestDifference(bounce(512), bounce(272)), 1e-3f) << name;  // -60 dB
+    }
+}
+
 TEST_F(Playing, AKeyboardPlaysTheRing) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
