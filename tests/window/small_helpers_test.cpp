@@ -50,8 +50,10 @@ TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
     if (!juce::Font::findAllTypefaceNames().contains("Droid Sans Fallback")) GTEST_SKIP() << "no such font here";
     const auto font = editorFont(FontRole::menu, 20.0f);
     const auto outlineOf = [&](juce::juce_wchar letter) {
+        juce::GlyphArrangement line;
+        line.addLineOfText(font, juce::String::charToString(letter), 0.0f, 0.0f);
         juce::Path outline;
-        (void)font.getTypefacePtr()->getOutlineForGlyph(static_cast<int>(letter), outline);
+        line.createPath(outline);
         return outline;
     };
     learnLettersOf(juce::String::fromUTF8("夜の音"));
