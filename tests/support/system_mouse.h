@@ -69,6 +69,7 @@ private:
         bool isMinimised() const override { return false; }
         void setFullScreen(bool) override {}
         bool isFullScreen() const override { return false; }
+        bool isShowing() const { return true; }  // JUCE 8 demands it, 7 doesn't know it
         void setIcon(const juce::Image&) override {}
         bool contains(juce::Point<int> at, bool) const override { return component.getLocalBounds().contains(at); }
         OptionalBorderSize getFrameSizeIfPresent() const override { return {}; }
