@@ -136,9 +136,9 @@ KELO_GUI_PRESET::Area KELO_GUI_PRESET::areaAt(juce::Point<int> place) const {
 
 void KELO_GUI_PRESET::hover(Area area) {
     if (std::exchange(hovered, area) == area) return;
-    constexpr HelpLine lines[] = { HelpLine::none, HelpLine::about, HelpLine::website, HelpLine::favourite,
-                                   HelpLine::undo, HelpLine::redo,  HelpLine::lock,    HelpLine::midiLearn,
-                                   HelpLine::none, HelpLine::none };  // by Area
+    constexpr HelpLine lines[] = { HelpLine::none,     HelpLine::about,      HelpLine::website, HelpLine::favourite,
+                                   HelpLine::undo,     HelpLine::redo,       HelpLine::lock,    HelpLine::midiLearn,
+                                   HelpLine::addMorph, HelpLine::createMorph };  // by Area
     static_assert(std::size(lines) == static_cast<std::size_t>(Area::count));
     showHelpLine(*this, lines[static_cast<std::size_t>(area)]);
     setMouseCursor(area == Area::web ? juce::MouseCursor::PointingHandCursor : juce::MouseCursor::NormalCursor);

@@ -9,7 +9,7 @@ enum class HelpLine {
     // clang-format off
     none,
     about, website, favourite, randomPreset, previousPreset, nextPreset, presetList, save, saveIntoPacks,
-    inputMeter, outputMeter, lock, help, settings, midiLearn, undo, redo,
+    inputMeter, outputMeter, lock, help, settings, midiLearn, undo, redo, addMorph, createMorph,
     firstPreference,  // and one for each preference behind it
     // clang-format on
 };

@@ -193,15 +193,23 @@ void WindowPrompts::showNext() {
     if (box == nullptr) keyboardOwner = getCurrentlyFocusedComponent();
     box.reset();
     while (!waiting.empty() && waiting.front()->asker == nullptr) waiting.pop_front();
-    setVisible(!waiting.empty());
     if (waiting.empty()) {
+        coverWindow();
         if (keyboardOwner != nullptr && keyboardOwner->isShowing()) keyboardOwner->grabKeyboardFocus();
         return;
     }
     box = std::make_unique<Box>(*waiting.front());
     addAndMakeVisible(*box);
+    coverWindow();
     resized();
     box->takeKeyboard();
+}
+
+/// A click beside an open menu closes it, and JUCE passes it on to what lies there. That must not also open an editor
+/// or press a key.
+void WindowPrompts::coverWindow() {
+    setVisible(box != nullptr || openMenus > 0);
+    repaint();
 }
 
 void WindowPrompts::handleCommandMessage(int isOk) {
@@ -234,6 +242,7 @@ void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what
 }
 
 void WindowPrompts::showMenu(juce::Component& target, const CustomPopupMenu& menu, std::function<void(int)> answer) {
+    if (menu.getNumItems() == 0) return;  // JUCE would neither show it nor answer
     auto options = juce::PopupMenu::Options()
                        .withTargetComponent(target)
                        .withStandardItemHeight(PopupMenuLookAndFeel::rowHeight)
@@ -241,16 +250,20 @@ void WindowPrompts::showMenu(juce::Component& target, const CustomPopupMenu& men
     if (!menu.area.isEmpty()) options = options.withTargetScreenArea(target.localAreaToGlobal(menu.area));
     if (auto* const peer = target.getPeer()) peer->grabFocus();  // menus close unless a window of ours has the focus
     ++openMenus;
+    coverWindow();
     juce::PopupMenu(menu).showMenuAsync(
         options, [window = SafePointer<WindowPrompts>(this), asker = SafePointer<juce::Component>(&target),
                   answer = std::move(answer)](int id) {
-            if (window != nullptr) --window->openMenus;
+            if (window != nullptr) {
+                --window->openMenus;
+                window->coverWindow();
+            }
             if (asker != nullptr && answer != nullptr) answer(id);
         });
 }
 
 void WindowPrompts::paint(juce::Graphics& g) {
-    g.fillAll(juce::Colours::black.withAlpha(0.5f));
+    if (box != nullptr) g.fillAll(juce::Colours::black.withAlpha(0.5f));
 }
 
 void WindowPrompts::resized() {

@@ -9,7 +9,7 @@
 
 namespace tovex {
 
-/// Covers everything else in the window, and is invisible while there is no question.
+/// Covers everything else in the window while there is a question or an open menu.
 class WindowPrompts : public juce::Component, public UserPrompts {
 public:
     WindowPrompts();
@@ -34,6 +34,7 @@ private:
 
     void ask(std::unique_ptr<Question> question);
     void showNext();
+    void coverWindow();
 
     std::deque<std::unique_ptr<Question>> waiting;  // the first one is visible
     std::unique_ptr<Box> box;
