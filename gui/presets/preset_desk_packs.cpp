@@ -17,7 +17,8 @@ constexpr const char* notAPack =
 
 void PresetDesk::exportFavourites(const juce::String& typedPackName) {
     const auto pack = possibleFileName(typedPackName);
-    if (pack.isEmpty()) return owner.inform("Not a Preset PACK", notAPack);
+    if (pack.isEmpty())
+        return owner.inform("PACK Name too Short", "PACK Name is too short. Please enter at least 1 character.");
     whenAnswered([this, pack] { exportPack(pack); });
 }
 

@@ -59,6 +59,7 @@ struct WindowPrompts::Question {
     juce::Component::SafePointer<juce::Component> asker;
     juce::String title, text, initial;
     std::function<void(bool isOk, const juce::String& entered)> answer;
+    bool followsAnswer = false;  // to another question
 
     bool isSame(const Question& other) const {
         return kind == other.kind && asker == other.asker && title == other.title && text == other.text;
@@ -74,7 +75,8 @@ public:
         addAndMakeVisible(text);
         addAndMakeVisible(ok);
         ok.onClick = [this] { finish(true); };
-        setWantsKeyboardFocus(question.kind != Question::inform || question.asker->hasKeyboardFocus(true));
+        setWantsKeyboardFocus(question.kind != Question::inform || question.followsAnswer ||
+                              question.asker->hasKeyboardFocus(true));
         if (question.kind == Question::inform) return;
         addAndMakeVisible(cancel);
         cancel.onClick = [this] { finish(false); };
@@ -89,8 +91,8 @@ public:
     }
 
     juce::String entered() const { return entry != nullptr ? entry->getText() : juce::String(); }
-    /// Only for questions, which follow a click, and for notices about what was typed here: any other notice may appear
-    /// while the player is using the host's keys.
+    /// Only for questions, which follow a click, and for notices about what was typed or answered here: any other
+    /// notice may appear while the player is using the host's keys.
     void takeKeyboard() {
         auto& taker = entry != nullptr ? static_cast<juce::Component&>(*entry) : *this;
         if (taker.getWantsKeyboardFocus() && taker.isShowing()) taker.grabKeyboardFocus();
@@ -185,6 +187,7 @@ void WindowPrompts::askText(juce::Component& asker, juce::String title, juce::St
 void WindowPrompts::ask(std::unique_ptr<Question> question) {
     if (std::ranges::any_of(waiting, [&](const auto& other) { return other->isSame(*question); }))
         return question->reply(false, {});
+    question->followsAnswer = isReplying;
     waiting.push_back(std::move(question));
     if (box == nullptr) showNext();
 }
@@ -218,6 +221,7 @@ void WindowPrompts::handleCommandMessage(int isOk) {
     const auto entered = box->entered();
     waiting.pop_front();
     showNext();
+    const juce::ScopedValueSetter<bool> replying(isReplying, true);
     answered->reply(isOk != 0, entered);
 }
 

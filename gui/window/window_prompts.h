@@ -42,6 +42,7 @@ private:
     std::unique_ptr<juce::FileChooser> chooser;
     std::function<void(juce::Array<juce::File>)> chooserAnswer;
     int openMenus = 0;
+    bool isReplying = false;
 };
 
 }  // namespace tovex

@@ -258,5 +258,15 @@ TEST_F(Boxes, AppearOneAtATimeAndAnswerOnlyWindowsThatStillExist) {
     EXPECT_THAT(heard, ElementsAre("again no", "a ok", "Haze"));
 }
 
+TEST_F(Boxes, TakeTheKeysOnlyFromAPlayerWhoIsAnswering) {
+    const auto takesKeys = [&] { return prompts.getChildComponent(0)->getWantsKeyboardFocus(); };
+    prompts.inform(window, "Disk full", "");
+    EXPECT_FALSE(takesKeys()) << "the next key may be meant for the host";
+    prompts.handleCommandMessage(true);
+    prompts.askText(window, "Name", "", "", [&](const juce::String&) { prompts.inform(window, "Too short", ""); });
+    prompts.handleCommandMessage(true);
+    EXPECT_TRUE(takesKeys());
+}
+
 }  // namespace
 }  // namespace tovex
