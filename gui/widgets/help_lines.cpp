@@ -34,8 +34,8 @@ constexpr Row rows[] = {
     { HelpLine::midiLearn, "Enable MIDI Learn. Click a control, move a MIDI knob to assign. Shift-click to unassign." },
     { HelpLine::undo, "Undo last change (not Editor Undo)" },
     { HelpLine::redo, "Redo last change (not Editor Redo)" },
-    { HelpLine::addMorph, "Add the curve that GATE plays now." },
-    { HelpLine::createMorph, "Give GATE these shapes. PULSE then blends each into the next." },
+    { HelpLine::addMorph, "Add the curve that plays now." },
+    { HelpLine::createMorph, "Make a morph of these curves: its knob blends each into the next." },
 };
 // clang-format on
 
