@@ -77,6 +77,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     if (init->error != PresetError::none && repairInitPreset()) init = readPreset(initFile);
     init->applyTo(fx_chain);
     fx_chain.HOST_PARAM_notify_host();
+    settle();
     ACTIVATOR_STORE_ALL_TEXTS();
     fx_chain.editor.HELP_OPEN = Paths::get(Folder::preferences).getChildFile("helpactive.txt").existsAsFile();
     startTimerHz(20);
@@ -179,6 +180,7 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
         if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;
         post_541_pending = true;
+        TransportSyncFlag = true;  // or a project that waits for its host would run for a block first
         bridge.cut();
     }
     fx_chain.HOST_PARAM_notify_host();

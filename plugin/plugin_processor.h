@@ -188,6 +188,9 @@ private:
     void serveClosedWindow();  // [message]
     void passThrough(Block& block) noexcept;
     void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
+    /// Plays a few slices of silence in a new plug-in. Some controls reach others only one slice later, but a bounce may
+    /// begin with the first slice.
+    void settle();
     void takeNotes(const juce::MidiBuffer& midi) noexcept;
     void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start,
                       int samples) noexcept;

@@ -123,6 +123,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
     if (transport.hasStarted() || (isPrepared && isNonRealtime())) {
         beginSong(fx_chain);
+        transport_fade = 0.0f;
         if (!isNonRealtime()) bridge.cut();  // with "With Host" off, the effect was sounding until now
     }
     fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
@@ -182,6 +183,22 @@ void KELOAudioProcessor::standInForHost() {
     applied = preset_change.finish(fx_chain);
 }
 
+void KELOAudioProcessor::settle() {
+    constexpr int playingSlices = 4, slices = 8;  // it also stops, or a window would show that a song has played
+    juce::AudioBuffer<float> silence(2, slices * maxSliceSamples);
+    silence.clear();
+    juce::MidiBuffer noMidi;
+    const Block block(silence, noMidi, 2, 2);
+    const FlushToZero flushing;
+    fx_chain.HOST_PARAM_update_from_host(false, false);
+    TransportInfo song;
+    for (int i = 0; i < slices; ++i) {
+        song.isPlaying = i < playingSlices;
+        processSlice(song, block, noMidi, i * maxSliceSamples, maxSliceSamples);
+    }
+    transport_fade = start_fade = 0.0f;
+}
+
 void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
     const bool callsPresets = pref_use_PRESETCH2.load(std::memory_order_relaxed);
     for (const auto event : midi) {
@@ -239,7 +256,9 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     runChain(slice, position);
     release(preset_change.process(fx_chain, left.data(), right.data(), samples));
 
-    // Fades from the input to the effect during the first half second of the plug-in's life.
+    // Fades from the input to the effect during the first half second of the plug-in's life, since it may be inserted
+    // while the song plays. A bounce has a plug-in of its own in some hosts, and must have the effect from the start.
+    if (isNonRealtime()) start_fade = 1.0f;
     for (int i = 0; i < samples && start_fade < 1.0f; ++i) {
         const float wet = start_fade * start_fade * start_fade * start_fade, dry = 1.0f - start_fade;
         left[static_cast<std::size_t>(i)] =

@@ -48,7 +48,7 @@ Sounds soundsIn(const juce::String& folder) {
     return sounds;
 }
 
-/// Leaves out the first bar, in which a new plug-in fades in.
+/// Leaves out the first bar, in which loops and limiters find their level.
 juce::AudioBuffer<float> withoutStart(const juce::AudioBuffer<float>& sound, double bpm) {
     const int start = static_cast<int>(240.0 / bpm * rate);
     juce::AudioBuffer<float> rest(sound.getNumChannels(), sound.getNumSamples() - start);

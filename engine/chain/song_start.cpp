@@ -4,8 +4,6 @@
 #include "engine/effects/engine_fx.h"
 #include "engine/shapes/modulation_tree.h"
 
-#include <limits>
-
 namespace tovex {
 
 void beginSong(Engine_FX_Chain& chain) noexcept {
@@ -13,11 +11,7 @@ void beginSong(Engine_FX_Chain& chain) noexcept {
         if (slot->effect != nullptr) slot->effect->reinitialise();
     if (chain.tree == nullptr) return;
     for (const auto* const nodes : { &chain.tree->SG_PROC_CHAIN, &chain.tree->SG_PROC_ROOTS })
-        for (const auto& node : *nodes) {
-            node->velocity = std::numeric_limits<float>::infinity();  // arrives with the next slice
-            node->foreseen = 0.0f;
-            node->ramp_done = SG_Processor::rampSamples;
-        }
+        for (const auto& node : *nodes) node->beginSong();
     chain.NEEDS_PRE_INIT = true;
 }
 

@@ -108,11 +108,12 @@ public:
     }
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
+        frame.restart();
         reducer.stage().held = 0;
         reducer.stage().heldSample = 0.0f;
         reducer.restart();
         levelSmoother.restart();
-        offsetNow = 0.0f;
+        offsetNow = removedShare = 0.0f;
     }
     bool is_active() const noexcept override { return frame.isActive(); }
 

@@ -22,6 +22,10 @@ public:
         ModuleEffect::set_Samplerate(sampleRate);
         setGlide(sampleRate);
     }
+    void reinitialise() noexcept override {
+        ModuleEffect::reinitialise();
+        isFresh = true;
+    }
 
 private:
     void setGlide(double sampleRate) noexcept {

@@ -37,7 +37,11 @@ public:
         }
         isFresh = true;
     }
-    void reinitialise() noexcept override { Clear_Buffers(); }
+    void reinitialise() noexcept override {
+        frame.restart();
+        sendSmoother.restart();
+        Clear_Buffers();
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {

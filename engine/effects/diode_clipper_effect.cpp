@@ -14,6 +14,11 @@ public:
     explicit QV_DiodeClipper(double sampleRate)
         : ModuleEffect(*kqv::pi::findModule(type), findEffectType(type)->parameters, sampleRate) {}
 
+    void reinitialise() noexcept override {
+        ModuleEffect::reinitialise();
+        smoother.restart();
+    }
+
 private:
     void makeWet(const SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         for (float* side : { frame.input().left, frame.input().right })

@@ -96,6 +96,7 @@ public:
     void set_Samplerate(double newSampleRate) override { sampleRate = newSampleRate; }
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
+        frame.restart();
         clearFinePath();
         finePosition = 0;
         curveFade = 1.0f;

@@ -42,7 +42,10 @@ public:
         recorder.setSampleRate(newSampleRate);
     }
     void Clear_Buffers() noexcept override {}  // what was recorded stays until it is deleted
-    void reinitialise() noexcept override {}
+    void reinitialise() noexcept override {
+        frame.restart();
+        mono = 0.0f;
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {

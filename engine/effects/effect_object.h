@@ -75,7 +75,8 @@ public:
     virtual void set_Samplerate(double newSampleRate) = 0;
     /// Forgets the sound that is still inside: tails, delay lines, captures. [audio]
     virtual void Clear_Buffers() noexcept = 0;
-    /// Resets the whole audio state, feedback and smoothers included, after a sample that wasn't finite. [audio]
+    /// The next slice sounds as in a new effect: a song begins, or there was a sample that wasn't finite. Only what the
+    /// player has recorded or frozen stays. [audio]
     virtual void reinitialise() noexcept = 0;
     /// False when the slot passes its input unchanged and nothing needs its parameters.
     virtual bool is_active() const noexcept = 0;

@@ -52,7 +52,9 @@ public:
     }
     void Clear_Buffers() noexcept override {}  // rings for a moment at most
     void reinitialise() noexcept override {
+        frame.restart();
         resonant.clear_buffers();
+        isResonantFresh = true;
         ladder.reinitialise();
         vowels.clear();
         allPass->reinitialise();

@@ -5,6 +5,7 @@
 #include "engine/dsp/sample_line.h"
 
 #include <array>
+#include <utility>
 
 namespace tovex {
 namespace {
@@ -23,10 +24,12 @@ public:
         sampleRate = newSampleRate;
         for (Side& side : sides) side.line.prepare(static_cast<int>(longestSeconds * sampleRate) + 8);
         reinitialise();
-        mix = 0.0f;
     }
     void Clear_Buffers() noexcept override {}  // holds 2.5 ms at most
     void reinitialise() noexcept override {
+        frame.restart();
+        mix = 0.0f;
+        isFresh = true;
         for (Side& side : sides) {
             side.line.clear_buffers();
             side.returning = 0.0f;
@@ -38,10 +41,8 @@ public:
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         static constexpr float mixesByItself = 1.0f;
         const float wantedPolarity = inputs.first(invert) >= 0.5f ? -1.0f : 1.0f;
-        if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) {
-            polarity = wantedPolarity;
-            return reinitialise();
-        }
+        if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) return reinitialise();
+        if (std::exchange(isFresh, false)) polarity = wantedPolarity;
         const ParamPair place = positionSmoother.follow(inputs.pair(position), audio.n),
                         apart = spreadSmoother.follow(inputs.pair(spread), audio.n),
                         echo = feedbackSmoother.follow(inputs.pair(feedback), audio.n);
@@ -74,6 +75,7 @@ private:
     double sampleRate = 0.0;
     std::array<Side, 2> sides;
     float mix = 0.0f, polarity = 1.0f;
+    bool isFresh = true;
     SlotFrame frame;
     StepSmoother positionSmoother, spreadSmoother, feedbackSmoother;
 };

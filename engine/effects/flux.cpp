@@ -25,6 +25,7 @@ public:
     }
     void Clear_Buffers() noexcept override {}  // what it holds is its sound
     void reinitialise() noexcept override {
+        frame.restart();
         loops.set_Samplerate(sampleRate);
         frequencyHz = 0.0;
         entryLevel = 0.0f;

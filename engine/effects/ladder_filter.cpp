@@ -133,7 +133,10 @@ public:
 
     void set_Samplerate(double sampleRate) override { ladder.set_Samplerate(sampleRate); }
     void Clear_Buffers() noexcept override {}  // rings for a moment at most
-    void reinitialise() noexcept override { ladder.reinitialise(); }
+    void reinitialise() noexcept override {
+        frame.restart();
+        ladder.reinitialise();
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         if (frame.begin(audio, inputs.pair(dryWet), inputs.on(on)) != SlotFrame::heard) return ladder.reinitialise();

@@ -225,6 +225,12 @@ public:
     }
 
     bool isActive() const noexcept { return fade.isAudible(); }
+    /// As if the slot were new: the effect fades in.
+    void restart() noexcept {
+        fade = {};
+        mix.restart();
+        inputDelay = mainDelay = {};
+    }
 
     /// How the effect fades in and out during this slice. What enters a delay line must follow it: a sound that is cut
     /// off there returns as a step with each echo.

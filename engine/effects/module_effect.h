@@ -19,7 +19,10 @@ public:
     void Clear_Buffers() noexcept override {
         if (needs.isCleared) module.clear();
     }
-    void reinitialise() noexcept override { module.clear(); }
+    void reinitialise() noexcept override {
+        frame.restart();
+        module.clear();
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override;
 

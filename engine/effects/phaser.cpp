@@ -23,8 +23,10 @@ public:
     void set_Samplerate(double newSampleRate) override { sampleRate = newSampleRate; }
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
+        frame.restart();
         stages = {};
         returning = {};
+        mix = 0.0f;
         for (StepSmoother* smoother : { &positionSmoother, &spreadSmoother, &feedbackSmoother }) smoother->restart();
     }
     bool is_active() const noexcept override { return frame.isActive(); }

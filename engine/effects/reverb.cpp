@@ -31,7 +31,11 @@ public:
         tone.clear();
         isEmpty = true;
     }
-    void reinitialise() noexcept override { Clear_Buffers(); }
+    void reinitialise() noexcept override {
+        frame.restart();
+        sizeSmoother.restart();
+        Clear_Buffers();
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {

@@ -41,6 +41,8 @@ public:
     }
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
+        frame.restart();
+        turns.restart(0);
         voices.reinitialise();
         increment = 0.0;
         loops.set_Samplerate(sampleRate);

@@ -13,7 +13,7 @@ public:
 
     void set_Samplerate(double) override {}
     void Clear_Buffers() noexcept override {}
-    void reinitialise() noexcept override {}
+    void reinitialise() noexcept override { frame.restart(); }
     bool is_active() const noexcept override { return frame.isActive(); }
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         if (frame.begin(audio, inputs.pair(dryWet), inputs.on(on)) == SlotFrame::heard) frame.end(audio);

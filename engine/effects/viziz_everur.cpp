@@ -24,7 +24,10 @@ public:
 
     void set_Samplerate(double sampleRate) override { gate.set_Samplerate(sampleRate); }
     void Clear_Buffers() noexcept override {}  // rings for a moment at most
-    void reinitialise() noexcept override { gate.clear(); }
+    void reinitialise() noexcept override {
+        frame.restart();
+        gate.clear();
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {

@@ -38,13 +38,13 @@ public:
     void clear() noexcept {
         for (auto& line : lines) std::fill(line.begin(), line.end(), 0.0f);
         writeIndex = 0;
-        delaySamples = target;
+        delaySamples = unknown;
         blend = 0.0f;
     }
 
     void process(float* left, float* right, int n, bool isOn, float position) noexcept {
         target = std::ceil(sampleRate * longestSeconds * clamp01(position)) + shortestSamples;
-        if (!isOn && blend == 0.0f) delaySamples = target;  // the way there isn't heard
+        if ((!isOn && blend == 0.0f) || delaySamples == unknown) delaySamples = target;  // the way there isn't heard
         const auto isDelayed = [&] { return delaySamples != shortestSamples || target != shortestSamples; };
         if (blend == 0.0f && !(isOn && isDelayed())) return listen(left, right, n);
         const size_t length = lines[0].size();
@@ -85,10 +85,11 @@ public:
 private:
     static constexpr float longestSeconds = 0.1f;
     static constexpr float shortestSamples = 3.0f;  // means no delay at all
+    static constexpr float unknown = 0.0f;
 
     std::vector<float> lines[2];
     size_t writeIndex = 0;
-    float sampleRate = 44100.0f, target = shortestSamples, delaySamples = shortestSamples;
+    float sampleRate = 44100.0f, target = shortestSamples, delaySamples = unknown;
     float blend = 0.0f;  // 1 = the delayed sound alone
 };
 
@@ -103,8 +104,11 @@ public:
     // At most 100 ms of sound are in here, and they belong to the song that continues.
     void Clear_Buffers() noexcept override { recorder.cut(); }
     void reinitialise() noexcept override {
+        frame.restart();
         delay.clear();
         for (StepSmoother* smoother : { &leftSmoother, &rightSmoother }) smoother->restart();
+        share.restart();
+        isFresh = true;
     }
     bool is_active() const noexcept override { return frame.isActive(); }
     bool wants_read_ahead() const noexcept override { return isMainMix && isReadAhead; }
@@ -136,7 +140,7 @@ private:
     float gainBuffers[2][maxSliceSamples + 1];
     float polarity = 1.0f;   // moves between 1 and -1, so that a switch doesn't click
     float mainShare = 0.0f;  // 1 = the dry sound is the plug-in's input, 0 = the slot's
-    bool isMainMix = false, isReadAhead = false, wasStanding = false;
+    bool isMainMix = false, isReadAhead = false, wasStanding = false, isFresh = true;
 };
 
 auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> Gains {
@@ -189,6 +193,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     }
     delay.process(left, right, n, inputs.on(hasDelay), inputs.first(phaseShift));
     const float targetPolarity = inputs.on(phaseInvert) ? -1.0f : 1.0f;
+    if (isFresh) polarity = targetPolarity;
     if (polarity != 1.0f || targetPolarity != 1.0f) {
         for (int i = 0; i < n; ++i) {
             left[i] *= polarity;
@@ -201,6 +206,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
         mainShare = isMainMix ? 1.0f : 0.0f;
     else
         mix(audio);
+    isFresh = false;
     frame.end(audio);
 }
 
@@ -208,6 +214,7 @@ void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio) noexcept {
     const bool hasMain = audio.dry_left != nullptr && audio.dry_right != nullptr;
     if (!hasMain) mainShare = 0.0f;  // the host has stopped, and so has its sound
     const float target = isMainMix && hasMain ? 1.0f : 0.0f;
+    if (isFresh) mainShare = target;
     const StereoCopy& input = frame.input();
     StereoCopy dry = input;
     if (mainShare > 0.0f || target > 0.0f) {

@@ -73,6 +73,8 @@ public:
     }
     void Clear_Buffers() noexcept override {}  // what it holds is its sound
     void reinitialise() noexcept override {
+        frame.restart();
+        turns.restart(0);
         voices.reinitialise();
         loops.set_Samplerate(sampleRate);
         noiseSource.restart();

@@ -51,11 +51,12 @@ void WaveVoices::Oscillator::setIncrement(double newIncrement) noexcept {
 void WaveVoices::Oscillator::restart(double turn) noexcept {
     process(next.data(), static_cast<int>(next.size()));
     std::swap(fading, next);
-    fadePosition = 0;
     jumpTo(turn);
+    fadePosition = 0;
 }
 
 void WaveVoices::Oscillator::jumpTo(double turn) noexcept {
+    fadePosition = fading.size();
     player.clear_buffers();
     player.set_playback_pos({ static_cast<std::int64_t>(turn * waveLength) << 32 });
 }
@@ -101,6 +102,8 @@ void WaveVoices::reinitialise() noexcept {
         voice.beganTogether = false;
     }
     zeroDetectors = {};
+    lastSpread = -1.0f;
+    othersSound = false;
 }
 
 void WaveVoices::process(StereoCopy& mix, const float* left, const float* right, int n,

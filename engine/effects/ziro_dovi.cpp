@@ -109,7 +109,11 @@ public:
         leavingLeft = 0;
         entryLevel = 1.0f;
     }
-    void reinitialise() noexcept override { Clear_Buffers(); }
+    void reinitialise() noexcept override {
+        frame.restart();
+        sendSmoother.restart();
+        Clear_Buffers();
+    }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {

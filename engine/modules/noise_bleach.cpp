@@ -178,6 +178,11 @@ void NoiseBleach::process(const Block& block) noexcept {
     GateControl ownControl;
     const bool isAsked = block.outputs > controlOutput;
     GateControl& control = isAsked ? *reinterpret_cast<GateControl*>(block.out[controlOutput]) : ownControl;
+    if (block.isSteady) {
+        depth = control.depth;
+        soloFades.fill(1.0f);
+        removedFade = 1.0f;
+    }
     findGains(control, block.n);
 
     const bool isSolo = depth > 0.0f && std::ranges::find(control.isSolo, 1.0f) != control.isSolo.end();

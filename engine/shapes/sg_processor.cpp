@@ -3,6 +3,9 @@
 #include "engine/dsp/rc_envelope.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sync_rates.h"
+#include "engine/shapes/value_operations.h"
+
+#include <algorithm>
 
 namespace tovex {
 
@@ -25,6 +28,26 @@ void SG_Processor::play(SG* generator) noexcept {
     value_in = out[0] = settings.SG_GUI_POS_CURRENT_IN;
     value_out = settings.SG_GUI_POS_CURRENT_OUT;
     value_follow = foreseen = settings.SG_GUI_POS_FOLLOW_OUT;
+}
+
+void SG_Processor::beginSong() noexcept {
+    velocity = std::numeric_limits<float>::infinity();  // the value arrives with the next slice
+    foreseen = 0.0f;
+    ramp_done = rampSamples;
+
+    SG_Settings& settings = sg->settings;
+    settings.lfo_phase = 0.0;
+    settings.resync = true;
+    last_phase = 1.0f;
+    last_segment = last_grid_step = last_tick = -1;
+
+    settings.walk_value = 0.0f;
+    settings.walk_playing = false;
+    slope_memory = 0.5f;
+    held_sample = -1.0f;
+    ppq_anchor = -1;
+    delay_position = 0;
+    if (delay_buffer != nullptr) std::fill_n(delay_buffer.get(), delayCapacity, 0.0f);
 }
 
 double SG_Processor::SYNC_Translate_01_to_Real_Second(float value, int sync) const noexcept {

@@ -113,6 +113,8 @@ public:
     bool SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared, const SlicePrep& prep) noexcept;
     /// A parameter that nothing feeds, as most are: its knob's value, taken over by the preparation. [audio]
     bool isPlainParameter() const noexcept { return isParameter() && upstream == nullptr; }
+    /// Forgets all earlier values: the next slice gives what it would give in a new plug-in. [audio]
+    void beginSong() noexcept;
     /// Computes the slice, and before it every node that this one reads. [audio]
     void SG_Process_node_Process(const SliceRun& run) noexcept;
 

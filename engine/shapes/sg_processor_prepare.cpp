@@ -52,7 +52,7 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
 
     const bool isComputedAnyway = prep.forced || prep.restart;
     bool inputsMove = false;
-    if (upstream != nullptr && (settings.fx_active || prep.restart))
+    if (upstream != nullptr && (settings.fx_active || isComputedAnyway))
         inputsMove = upstream->SG_Process_node_Pre_Process_Init(prepared, prep);
     if (children_count == -1) listChildren();
     for (int i = 0; i < children_count; ++i)

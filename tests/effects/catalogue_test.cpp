@@ -108,6 +108,50 @@ TEST_P(Catalogue, EveryControlActsOrRests) {
         EXPECT_EQ(acts(type, i, curve), shouldAct(type, i)) << type.parameters[static_cast<std::size_t>(i)].name;
 }
 
+// So that a bounce doesn't depend on what was heard before it.
+TEST_P(Catalogue, ForgetsAllThatItHasHeard) {
+    // The oscillators of some run free, others hold a frozen chord. Disto 2X (66) still remembers some of its glides.
+    constexpr int others[] = { 66, 71, 79, 82, 89, 90 };
+    if (!type.hasEffect() || std::ranges::count(others, type.type) > 0) return;
+    std::mt19937 random(static_cast<unsigned>(type.type));
+    std::uniform_real_distribution<float> anywhere(0.0f, 1.0f);
+    const auto noise = [&](int length) {
+        std::vector<float> left(static_cast<std::size_t>(length)), right(left.size());
+        for (auto* const side : { &left, &right })
+            std::ranges::generate(*side, [&] { return anywhere(random) - 0.5f; });
+        return Stereo(left, right);
+    };
+    const Stereo before = noise(101 * maxSliceSamples), song = noise(60 * maxSliceSamples);
+    for (int round = 0; round < 20; ++round) {
+        EffectPlayer used(type.type), fresh(type.type);
+        used.startSeconds = -before.size() / 48000.0;
+        for (EffectPlayer* player : { &used, &fresh }) player->sources.assign(type.parameters.size(), &curve);
+        const auto turnAll = [&](auto... players) {
+            for (std::size_t i = 0; i < type.parameters.size(); ++i) {
+                const bool isFrame = type.parameters[i].role == Role::on || type.parameters[i].role == Role::dryWet;
+                const float end = random() % 2 == 0 ? 0.0f : 1.0f;
+                const float value = isFrame             ? (random() % 8 == 0 ? 0.0f : 0.8f)
+                                    : random() % 3 == 0 ? end
+                                                        : anywhere(random);
+                (players->set(static_cast<int>(i), value), ...);
+            }
+            if (type.type == 13) (players->set("Export", 0.0f), ...);  // it would write files and open their folder
+        };
+        used.play(before, [&](int begin) {
+            if (begin % (30 * maxSliceSamples) == 0) turnAll(&used);
+        });
+        turnAll(&used, &fresh);
+        for (EffectPlayer* player : { &used, &fresh }) player->effect->reinitialise();
+        const Stereo again = used.play(song), first = fresh.play(song);
+        float largest = 0.0f;
+        int where = 0;
+        for (std::size_t i = 0; i < song.left.size(); ++i)
+            for (const auto& [a, b] : { std::pair(again.left[i], first.left[i]), { again.right[i], first.right[i] } })
+                if (std::abs(a - b) > largest) largest = std::abs(a - b), where = static_cast<int>(i);
+        EXPECT_LT(largest, 1e-5f) << "round " << round << ", sample " << where;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Types, Catalogue, testing::Range(0, static_cast<int>(effectTypes().size())),
                          [](const auto& test) {
                              std::string name = effectTypes()[static_cast<std::size_t>(test.param)].name;

@@ -20,12 +20,18 @@ TEST_F(Playing, SoundsTheSameAtEveryBlockSize) {
         settings.isOffline = offline;
         return render(plugin, input, settings).sound;
     };
+    const auto withoutStart = [&](const juce::AudioBuffer<float>& sound) {
+        constexpr int start = 24100;  // live, a new plug-in fades in
+        juce::AudioBuffer<float> rest(2, sound.getNumSamples() - start);
+        for (int c : { 0, 1 }) rest.copyFrom(c, 0, sound, c, start, rest.getNumSamples());
+        return rest;
+    };
     const auto reference = play({ 64 }, true);
     EXPECT_TRUE(isFinite(reference));
     // Live, a block passes unchanged while another thread is in the engine. On a busy machine that can happen.
     float liveDifference = 1.0f;
     for (int tries = 0; tries < 10 && liveDifference >= 1e-6f; ++tries)
-        liveDifference = largestDifference(reference, play({ 64 }, false));
+        liveDifference = largestDifference(withoutStart(reference), withoutStart(play({ 64 }, false)));
     EXPECT_LT(liveDifference, 1e-6f) << "live";
     EXPECT_LT(largestDifference(reference, play({ 512 }, true)), 1e-4f);
     EXPECT_LT(largestDifference(reference, play({ 8192 }, true)), 1e-4f);
@@ -215,6 +221,33 @@ TEST_F(Playing, ABounceSoundsTheSameWhereverItsBlocksBegin) {
             return render(plugin, song, settings).sound;
         };
         EXPECT_LT(largestDifference(bounce(512), bounce(272)), 1e-3f) << name;  // -60 dB
+    }
+}
+
+// Some hosts bounce with a new plug-in, others with the one that the player has heard.
+TEST_F(Playing, ABounceSoundsAsInANewPlugIn) {
+    const auto song = makeTestSound(TestSound::pad, 1.0, 44100.0),
+               before = makeTestSound(TestSound::drums, 1.03, 44100.0);
+    RenderSettings settings;
+    settings.sampleRate = 44100.0;
+    settings.blockSizes = { 37 };
+    const KELOAudioProcessor installer;
+    const auto load = [this](KELOAudioProcessor& plugin, const char* preset) {
+        plugin.readPreset(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
+        plugin.fx_chain.HOST_PARAM_notify_host();
+    };
+    for (const char* preset : { "INIT", "Voice Choir", "Wild Circuit", "Drift Foghorn" }) {
+        for (const bool followsHost : { false, true }) {
+            KELOAudioProcessor fresh, used;
+            load(used, "Wild Comet");
+            render(used, before, settings);
+            for (KELOAudioProcessor* plugin : { &fresh, &used }) {
+                load(*plugin, preset);
+                control(*plugin, "With Host").setValue(followsHost ? 1.0f : 0.0f);
+            }
+            EXPECT_LT(largestDifference(render(fresh, song, settings).sound, render(used, song, settings).sound), 1e-5f)
+                << preset << (followsHost ? ", with its host" : "");
+        }
     }
 }
 

@@ -95,6 +95,21 @@ TEST_F(ShapeFiles, RefuseWhatIsNoShape) {
     EXPECT_EQ(Load_Current_Shape_from_Path(folder.getChildFile("none")), nullptr);
 }
 
+TEST(ShapeXml, KeepsEveryPointWhereItWas) {
+    KELO_SHAPE_Store shape;
+    for (const auto& [from, to] : { std::pair(0.636f, 0.1234567f), { 1.0f / 3.0f, 0.29f }, { 0.0f, 1.0f } })
+        shape.push_segment({ 0.1f * from, from, 0.7f * to, 0.57f, 0.9f, to });
+    juce::XmlElement parent("x");
+    writeShape(parent, shape, "y");
+    const auto again = readShape(parent.getFirstChildElement());
+    ASSERT_NE(again, nullptr);
+    for (std::size_t i = 0; i < shape.segments.size(); ++i) {
+        const auto &was = shape.segments[i], &is = again->segments[i];
+        EXPECT_EQ(std::tie(is.x1, is.y1, is.cx, is.cy, is.x2, is.y2),
+                  std::tie(was.x1, was.y1, was.cx, was.cy, was.x2, was.y2));
+    }
+}
+
 TEST(ShapeXml, MakesSoundValuesOfHostileOnes) {
     const struct {
         const char *what, *segment;
