@@ -14,7 +14,7 @@
 namespace tovex {
 namespace {
 
-constexpr double longestSeconds = 60.0;
+constexpr double longestSeconds = 60.0, tapeSeconds = 90.0;
 constexpr std::int64_t shortestSamples = 100;  // anything shorter was a slip of the finger
 
 /// With the silence before the first sample, which keeps the file in time with the bar.
@@ -137,8 +137,7 @@ void TakeRecorder::prepare(double newSampleRate) {
     keep();
     sampleRate = newSampleRate;
     take = Take();
-    const auto samples = static_cast<std::size_t>(longestSeconds * newSampleRate);
-    for (SparePages* const spare : { &spareLeft, &spareRight }) *spare = SparePages(samples);
+    for (Tape& tape : tapes) tape = { SparePages(static_cast<std::size_t>(tapeSeconds * newSampleRate)), {} };
 }
 
 /// What has been recorded so far becomes a take. [not the audio thread]
@@ -154,9 +153,16 @@ void TakeRecorder::deliver() noexcept {
 /// Whether a recording can begin in this slice.
 bool TakeRecorder::hasMemory() noexcept {
     if (isFinished) return false;  // the disk is far behind
-    if (take.left.get() == nullptr) take.left = spareLeft.take();
-    if (take.right.get() == nullptr) take.right = spareRight.take();
-    return take.left.get() != nullptr && take.right.get() != nullptr;
+    bool isReady = true;
+    for (std::size_t side : { 0u, 1u }) {
+        Tape& tape = tapes[side];
+        if (static_cast<double>(tape.rest.size()) < longestSeconds * sampleRate) {
+            if (tape.rest.get() != nullptr) take.usedUp[side] = std::move(tape.rest);
+            tape.rest = tape.spare.take();
+        }
+        isReady = isReady && tape.rest.get() != nullptr;
+    }
+    return isReady;
 }
 
 void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed, bool isGateOpen) noexcept {
@@ -178,6 +184,7 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
         isCut = false;
     }
     if (!isGateOpen) {
+        for (Tape& tape : tapes) tape.rest = tape.rest.from(static_cast<std::size_t>(take.length));
         isCapturing = false;
         isFinished = true;
     }
@@ -203,6 +210,8 @@ void TakeRecorder::start(const TransportInfo& info) noexcept {
     const double seconds = std::clamp(finiteOr(info.seconds, 0.0), -1e9, 1e9);
     const double bars = (seconds + allowanceSeconds) / barSeconds;
     const double offset = (bars - std::floor(bars)) * barSeconds * sampleRate;
+    take.left = tapes[0].rest.from(0);
+    take.right = tapes[1].rest.from(0);
     take.sampleRate = sampleRate;
     take.bar = static_cast<std::int64_t>(std::floor(bars));
     take.silence = static_cast<std::int64_t>(std::clamp(offset, 0.0, longestSeconds * sampleRate));

@@ -8,6 +8,7 @@
 
 #include <juce_core/juce_core.h>
 
+#include <array>
 #include <atomic>
 #include <vector>
 
@@ -16,6 +17,7 @@ namespace tovex {
 /// One recording.
 struct Take {
     RecordingPages left, right;
+    RecordingPages usedUp[2];  // tapes that ended before it, to be freed with it
     double sampleRate = 0.0;
     std::int64_t bar = 0;      // in which it began; the first of the song is 0
     std::int64_t silence = 0;  // samples from the start of that bar
@@ -72,8 +74,15 @@ private:
     void append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept;
     void keep() noexcept;
 
+    /// Takes follow each other on one tape, so that the next one never waits for memory. A new tape is needed only when
+    /// less than a whole take is left.
+    struct Tape {
+        SparePages spare;
+        RecordingPages rest;
+    };
+
     WR_Export_Class exporter;
-    SparePages spareLeft, spareRight;
+    std::array<Tape, 2> tapes;  // left and right
     Take take;
     double sampleRate = 0.0;
     std::int64_t missedSamples = 0;           // for which the gate has been open without memory

@@ -155,6 +155,25 @@ TEST_F(Recorder, HidesTheCutOfANewPreset) {
     EXPECT_LT(largestStep({ take.getReadPointer(0), 9600 }), 0.03f);
 }
 
+// However fast they follow each other, no take waits for memory.
+TEST_F(Recorder, KeepsEachOfManyShortTakes) {
+    auto player = armedPlayer(48000.0, 0.0);
+    constexpr int takes = 12, length = 1280;
+    for (int take = 1; take <= takes; ++take)
+        record(*player, Stereo(std::vector<float>(length, 0.05f * static_cast<float>(take))));
+    player.reset();
+    auto found = recordings();
+    ASSERT_EQ(found.size(), static_cast<std::size_t>(takes));
+    std::ranges::sort(found, {}, [](const Recording& take) { return take.sound.getNumSamples(); });
+    for (int i = 0; i < takes; ++i) {
+        const auto& sound = found[static_cast<std::size_t>(i)].sound;
+        const int start = i * (length + 2 * maxSliceSamples);
+        ASSERT_EQ(sound.getNumSamples(), start + length + maxSliceSamples);
+        for (const int at : { start, start + length - 1 })
+            EXPECT_EQ(sound.getSample(0, at), 0.05f * static_cast<float>(i + 1)) << i;
+    }
+}
+
 TEST_F(Recorder, StopsAfterAMinute) {
     auto player = armedPlayer(8000.0, 0.0);
     record(*player, Stereo(std::vector<float>(8000 * 61, 0.25f)));

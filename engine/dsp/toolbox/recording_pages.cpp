@@ -37,7 +37,8 @@ struct RecordingPages::Area {
 
     const SystemPages samples;
     const std::size_t count;
-    std::size_t asked = 0;                 // [audio]
+    std::size_t asked = 0;  // [audio]
+    std::atomic<int> users{ 0 };
     std::atomic<std::size_t> wanted{ 0 };  // will soon have memory
     std::atomic<std::size_t> backed{ 0 };  // has memory. Only the thread increases it
 };
@@ -45,7 +46,7 @@ struct RecordingPages::Area {
 struct SparePages::Shelf {
     explicit Shelf(std::size_t newCount) noexcept : count(newCount) {}
 
-    static constexpr std::size_t room = 2;  // on a busy machine the thread may be late once
+    static constexpr std::size_t room = 1;
     const std::size_t count;
     SpscRing<std::shared_ptr<RecordingPages::Area>, room> spares;
 };
@@ -188,11 +189,23 @@ RecordingPages& RecordingPages::operator=(RecordingPages&& other) noexcept {
     return *this;
 }
 RecordingPages::~RecordingPages() {
-    if (area != nullptr) backer->giveBack(std::move(area));
+    if (area != nullptr && area->users.fetch_sub(1, std::memory_order_acq_rel) == 1) backer->giveBack(std::move(area));
 }
 
-RecordingPages::RecordingPages(std::shared_ptr<Area> newArea, std::shared_ptr<Backer> newBacker) noexcept
-    : area(std::move(newArea)), backer(std::move(newBacker)), samples(area->samples.get()) {}
+RecordingPages::RecordingPages(std::shared_ptr<Area> newArea, std::shared_ptr<Backer> newBacker,
+                               std::size_t first) noexcept
+    : area(std::move(newArea)), backer(std::move(newBacker)), samples(area->samples.get() + first) {
+    area->users.fetch_add(1, std::memory_order_relaxed);
+}
+
+std::size_t RecordingPages::size() const noexcept {
+    return area != nullptr ? area->count - static_cast<std::size_t>(samples - area->samples.get()) : 0;
+}
+
+RecordingPages RecordingPages::from(std::size_t sample) const noexcept {
+    if (area == nullptr) return {};
+    return { area, backer, area->count - size() + std::min(sample, size()) };
+}
 
 RecordingPages::RecordingPages(std::size_t count) noexcept {
     try {
@@ -203,8 +216,10 @@ RecordingPages::RecordingPages(std::size_t count) noexcept {
 }
 
 void RecordingPages::reach(std::size_t sample) noexcept {
-    if (samples == nullptr || area->asked == area->count || sample + aheadSamples / 2 < area->asked) return;
-    area->asked = std::min(area->count, sample + aheadSamples);
+    if (samples == nullptr || area->asked == area->count) return;
+    const std::size_t place = area->count - size() + sample;
+    if (place + aheadSamples / 2 < area->asked) return;
+    area->asked = std::min(area->count, place + aheadSamples);
     area->wanted.store(area->asked, std::memory_order_relaxed);
     backer->wake();
 }

@@ -16,9 +16,13 @@ public:
     explicit RecordingPages(std::size_t samples) noexcept;
     RecordingPages(RecordingPages&&) noexcept;
     RecordingPages& operator=(RecordingPages&&) noexcept;
-    ~RecordingPages();  // [not the audio thread] if it holds memory
+    ~RecordingPages();  // [not the audio thread] if no other uses the memory that it holds
 
     float* get() const noexcept { return samples; }
+    std::size_t size() const noexcept;
+    /// The same memory without its first samples, for the recording that follows. Frees nothing while others use it.
+    /// [audio]
+    RecordingPages from(std::size_t sample) const noexcept;
     /// The next sound will be written here: requests memory for the seconds that follow. [audio]
     void reach(std::size_t sample) noexcept;
 
@@ -26,7 +30,7 @@ private:
     friend class SparePages;
     struct Area;
     class Backer;
-    RecordingPages(std::shared_ptr<Area> area, std::shared_ptr<Backer> backer) noexcept;
+    RecordingPages(std::shared_ptr<Area> area, std::shared_ptr<Backer> backer, std::size_t first = 0) noexcept;
 
     std::shared_ptr<Area> area;
     std::shared_ptr<Backer> backer;
