@@ -12,7 +12,25 @@ void ParamStateSet::init(piapi::ParamCateg newCateg, const ParamDescSet& desc_se
     const int count = desc_set.get_nbr_param(categ);
     states = std::vector<ParamState>(static_cast<std::size_t>(count));
     changed.set_nbr_elt(count);
-    for (int i = 0; i < count; ++i) state(i).desc = &desc_set.get_param(categ, i);
+    natural.resize(static_cast<std::size_t>(count));
+    for (int i = 0; i < count; ++i) {
+        state(i).desc = &desc_set.get_param(categ, i);
+        arriveAt(i, 0.0);
+    }
+}
+
+/// The value at the end of the block.
+void ParamStateSet::arriveAt(int index, double val) noexcept {
+    ParamState& s = state(index);
+    s.val_end = val;
+    natural[static_cast<std::size_t>(index)] = s.desc->conv_nrm_to_nat(val);
+}
+
+void ParamStateSet::jumpToTarget(int index) noexcept {
+    ParamState& s = state(index);
+    s.val_start = s.val_cur = s.val_beg = s.val_tgt;
+    s.step = 0.0;
+    arriveAt(index, s.val_tgt);
 }
 
 void ParamStateSet::set_val(int index, double val) noexcept {
@@ -47,10 +65,10 @@ void ParamStateSet::process_block(int nbr_spl) noexcept {
                 s.val_cur = s.val_start = s.val_tgt;
                 s.step = 0.0;
             }
-            s.val_end = s.val_cur;
+            arriveAt(i, s.val_cur);
             s.notif_flag.notify_observers();
         } else {
-            s.val_end = s.val_tgt;
+            if (s.val_end != s.val_tgt) arriveAt(i, s.val_tgt);
             if (s.val_beg != s.val_tgt) {
                 s.val_beg = s.val_tgt;
                 s.notif_flag.notify_observers();
@@ -76,17 +94,18 @@ void ParamStateSet::set_sample_freq(double newSampleFreq) noexcept {
 
 void ParamStateSet::clear_buffers() noexcept {
     for (int i = 0; i < size(); ++i) {
-        state(i).jumpToTarget();
+        jumpToTarget(i);
         state(i).notif_flag.notify_observers();
         changed.set_bit(i);
     }
 }
 
 void ParamStateSet::makeSteady() noexcept {
-    for (ParamState& s : states) {
+    for (int i = 0; i < size(); ++i) {
+        ParamState& s = state(i);
         // A module that is notified of a phase sets it, so a sweep would restart whenever its effect is switched on.
         if (s.val_start == s.val_tgt && s.val_cur == s.val_tgt && s.val_end == s.val_tgt) continue;
-        s.jumpToTarget();
+        jumpToTarget(i);
         s.notif_flag.notify_observers();
     }
 }

@@ -15,18 +15,13 @@ namespace kqv::pi {
 /// One parameter. It glides exactly while `val_start` and `val_tgt` differ.
 struct ParamState {
     double val_beg = 0.0, val_end = 0.0;  // at the two ends of the current block
-    double ramp_time = 0.0;               // s; 0: a new value is taken at once
-    double sample_freq = 44100.0;
-    double ramp_factor = std::numeric_limits<double>::infinity();  // 1 / (glide in samples)
     double val_start = 0.0, val_tgt = 0.0, val_cur = 0.0;
-    double step = 0.0;                                       // per sample
-    toolbox::util::NotificationFlagCascadeMulti notif_flag;  // notifies its observers of each change
+    double step = 0.0;                                             // per sample
+    double ramp_time = 0.0;                                        // s; 0: a new value is taken at once
+    double ramp_factor = std::numeric_limits<double>::infinity();  // 1 / (glide in samples)
+    toolbox::util::NotificationFlagCascadeMulti notif_flag;        // notifies its observers of each change
     const piapi::ParamDescInterface* desc = nullptr;
-
-    void jumpToTarget() noexcept {
-        val_start = val_cur = val_beg = val_end = val_tgt;
-        step = 0.0;
-    }
+    double sample_freq = 44100.0;
 };
 
 class ParamStateSet {
@@ -51,17 +46,20 @@ public:
     double get_val_tgt(int index) const noexcept { return state(index).val_tgt; }
     double get_val_beg(int index) const noexcept { return state(index).val_beg; }
     double get_val_end(int index) const noexcept { return state(index).val_end; }
-    double get_val_end_nat(int index) const noexcept {
-        return state(index).desc->conv_nrm_to_nat(state(index).val_end);
-    }
+    double get_val_end_nat(int index) const noexcept { return natural[static_cast<std::size_t>(index)]; }
     toolbox::util::NotificationFlagCascadeMulti& use_notif_flag(int index) noexcept { return state(index).notif_flag; }
 
 private:
     ParamState& state(int index) noexcept { return states[static_cast<std::size_t>(index)]; }
     const ParamState& state(int index) const noexcept { return states[static_cast<std::size_t>(index)]; }
+    void arriveAt(int index, double val) noexcept;
+    void jumpToTarget(int index) noexcept;
 
     piapi::ParamCateg categ = piapi::ParamCateg::global;
     std::vector<ParamState> states;
+    // Each `val_end` in its parameter's own unit. A module reads them all when one has moved; only that one is
+    // converted.
+    std::vector<double> natural;
     toolbox::BitFieldSparse changed;  // the next block looks at these
 };
 
