@@ -51,9 +51,9 @@ public:
     }
 
 private:
-    std::array<std::array<float, longest>, 2> past{};
     int delay = 0, before = 0;
     float fade = 1.0f;  // from `before` to `delay`
+    std::array<std::array<float, longest>, 2> past{};
 };
 
 }  // namespace kqv::dsp

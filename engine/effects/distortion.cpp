@@ -119,7 +119,8 @@ public:
 
         Slice slice;
         slice.n = audio.n;
-        mix.follow(inputs.pair(dryWet), audio.n);
+        DryWetValues mixGains;
+        mix.follow(inputs.pair(dryWet), audio.n, mixGains);
         slice.dry = mix.dry;
         slice.wet = mix.wet;
         slice.level = levelSmoother.follow(inputs.pair(wetLevel), audio.n);

@@ -5,6 +5,7 @@
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/transport.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace juce {
@@ -24,6 +25,7 @@ inline constexpr int maxSliceSamples = 64;
 struct ParamPair {
     const float* v = nullptr;
     int per_sample = 0;
+    float resting = 0.0f;  // `v` may point here: then the value needs no memory of its own
 
     float at(int sample) const noexcept { return v[sample * per_sample]; }
     /// The control rests at this value for the whole slice.
@@ -50,6 +52,21 @@ private:
     int count;
 };
 
+/// A copy of a slice's two channels.
+struct StereoCopy {
+    float left[maxSliceSamples], right[maxSliceSamples];
+
+    void take(const float* newLeft, const float* newRight, int n) noexcept {
+        std::copy_n(newLeft, n, left);
+        std::copy_n(newRight, n, right);
+    }
+};
+
+/// Two gains over a slice, each with the first value of the next one.
+struct DryWetValues {
+    float dry[maxSliceSamples + 1], wet[maxSliceSamples + 1];
+};
+
 /// One slice of sound and everything that accompanies it. Chain, slot and effect share this record. [audio]
 struct SliceAudio {
     float *left = nullptr, *right = nullptr;          // processed in place
@@ -65,6 +82,12 @@ struct SliceAudio {
     int slice_start = 0;                  // of this slice within the host's block
     int n = 0;                            // 1..64
     bool compute_waveforms = true;        // the editor's preference: effects may skip their displays
+    bool isChecked = false;               // left and right hold nothing that isn't sound, such as NaN
+
+    // What a slot needs only until it has processed the slice. Lying here, it is always in the cache; with a hundred
+    // instances, memory of each effect's own would have left it by the next slice.
+    StereoCopy input;
+    DryWetValues mix;
 };
 
 class EffectObject {

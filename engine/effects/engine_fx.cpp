@@ -33,7 +33,6 @@ Engine_FX::Engine_FX(const juce::XmlElement* element, double sampleRate, int hos
     }
     processors.resize(params.size());
     pairs.resize(params.size());
-    resting.resize(params.size());
     sources.resize(params.size());
     moved.reserve(params.size());
 
@@ -69,6 +68,7 @@ void Engine_FX::SG_Process_Construct_LEVEL_FX(ModulationTree& tree) {
 
 void Engine_FX::readFrom(const std::unique_ptr<SG_Processor>* nodes) noexcept {
     for (std::size_t i = 0; i < params.size(); ++i) processors[i] = nodes[i].get();
+    hasNodes = !params.empty();
     sourcesKnown = false;
 }
 
@@ -77,7 +77,7 @@ void Engine_FX::findSources() noexcept {
     for (std::size_t i = 0; i < params.size(); ++i) {
         sources[i] = processors[i]->upstream != nullptr ? processors[i]->upstream->sg : nullptr;
         pairs[i] = { processors[i]->out, 0 };
-        if (!processors[i]->isPlainParameter()) moved.push_back(i);
+        if (!processors[i]->isPlainParameter()) moved.push_back({ &pairs[i], processors[i] });
     }
     sourcesKnown = true;
 }
@@ -88,27 +88,26 @@ void Engine_FX::copyRestingValues() noexcept {
     for (std::size_t i = 0; i < params.size(); ++i) {
         const SG_Processor& node = *processors[i];
         if (node.needs_process || node.out_per_sample != 0) {
-            moved.push_back(i);
+            moved.push_back({ &pairs[i], &node });
         } else {
-            resting[i] = node.out[0];
-            pairs[i] = { &resting[i], 0 };
+            pairs[i] = { &pairs[i].resting, 0, node.out[0] };
         }
     }
 }
 
 void Engine_FX::process(SliceAudio& audio) noexcept {
-    const bool ready = internal_block >= 0 && !processors.empty() && processors.front() != nullptr;
-    if (effect == nullptr || !ready || audio.left == nullptr) return;
+    if (effect == nullptr || internal_block < 0 || !hasNodes || audio.left == nullptr) return;
     if (!sourcesKnown) findSources();  // the tree links its nodes after the slots have added theirs
-    for (const std::size_t i : moved) {
-        const SgBlock& values = *processors[i]->block;
-        pairs[i] = { values.out, values.out_per_sample };
+    for (const Moved& parameter : moved) {
+        const SgBlock& values = *parameter.node->block;
+        *parameter.pair = { values.out, values.out_per_sample };
     }
 
     effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
 
     // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and do the same in every
     // effect after it.
+    audio.isChecked = true;
     if (isSound(audio.left, audio.n) && isSound(audio.right, audio.n)) return;
     std::fill_n(audio.left, audio.n, 0.0f);
     std::fill_n(audio.right, audio.n, 0.0f);

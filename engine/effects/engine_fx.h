@@ -48,21 +48,25 @@ public:
     int type = 0;
     std::vector<std::unique_ptr<SG>> params;
     std::vector<SG_Processor*> processors;  // their nodes, owned by the tree; null until it is built
-    std::unique_ptr<EffectObject> effect;   // null where the type has none
     double sample_rate = -1.0;
-    int internal_block = -1;  // -1 = not prepared, and the sound passes unchanged
     int host_block = 0;
+    int internal_block = -1;               // -1 = not prepared, and the sound passes unchanged
+    std::unique_ptr<EffectObject> effect;  // null where the type has none
 
 private:
     static double usableRate(double sampleRate) noexcept;
     void findSources() noexcept;
 
+    struct Moved {
+        ParamPair* pair;
+        const SG_Processor* node;
+    };
+
     const EffectType* row = nullptr;  // null when the type doesn't exist
-    std::vector<ParamPair> pairs;     // the slice's values, one per parameter
-    std::vector<float> resting;       // values of resting nodes, side by side: a slice needn't fetch these nodes
+    std::vector<ParamPair> pairs;     // the slice's values, one per parameter. Resting ones lie here, side by side
+    std::vector<Moved> moved;         // parameters that may change within a slice; the others hold one value
     std::vector<SG*> sources;         // what feeds the parameters' main inputs
-    std::vector<std::size_t> moved;   // parameters that may change within a slice; the others hold one value
-    bool sourcesKnown = false;
+    bool hasNodes = false, sourcesKnown = false;
 };
 
 }  // namespace tovex

@@ -217,7 +217,9 @@ private:
         const ParamPair pairs[] = { inputs.pair(allPassGain), inputs.pair(allPassSlew), { &off }, mix, { &full } };
         StereoCopy plain;
         plain.take(audio.left, audio.right, audio.n);
-        allPass->process(audio, SlotInputs(pairs, nullptr, std::size(pairs)));
+        SliceAudio ofAllPass = audio;  // it keeps its own input there
+        ofAllPass.isChecked = false;
+        allPass->process(ofAllPass, SlotInputs(pairs, nullptr, std::size(pairs)));
         for (int i = 0; i < audio.n && (mustMove || allPassShare < 1.0f); ++i) {
             allPassShare = moved(allPassShare, mustMove ? 0.0f : 1.0f, 1.0f / fadeSamples);
             audio.left[i] = plain.left[i] + (audio.left[i] - plain.left[i]) * allPassShare;

@@ -67,7 +67,8 @@ public:
                         .renewal = 0.25f * weight * weight * weight * weight,
                         .fadeStep = static_cast<float>(50.0 / sampleRate),
                         .evenness = clamp01(evennessSmoother.follow(inputs.pair(evenness), n).at(n)) });
-        noiseMix.follow(inputs.pair(noise), n);
+        DryWetValues noiseGains;
+        noiseMix.follow(inputs.pair(noise), n, noiseGains);
         addNoise(audio);
         for (int i = 0; i < n && entryLevel < 1.0f; ++i) {
             entryLevel = std::min(1.0f, entryLevel + 1.0f / 64.0f);

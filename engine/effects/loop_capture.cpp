@@ -27,21 +27,24 @@ void LoopCapture::append(const float* left, const float* right, int n) noexcept 
         for (int side : { 0, 1 }) {
             float* const line = history[static_cast<size_t>(side)].data() + writeIndex;
             for (int i = 0; i < count; ++i) line[i] = finiteOr(input[side][done + i], 0.0f);
-            std::copy_n(line, count, line + historyLength);
         }
         writeIndex = (writeIndex + count) % historyLength;
     }
 }
 
-/// A stretch of up to 65536 samples that begins at `start`, which may lie before the beginning of the ring.
-const float* LoopCapture::recent(int side, int start) const noexcept {
-    return history[static_cast<size_t>(side)].data() + (start & (historyLength - 1));
+/// A stretch of up to 65536 samples in one piece. `start` may lie before the beginning of the ring. What the ring
+/// continues at its beginning is copied after its end; loops are cut much less often than sound arrives.
+const float* LoopCapture::recent(int side, int start, int count) noexcept {
+    float* const ring = history[static_cast<size_t>(side)].data();
+    const int first = start & (historyLength - 1);
+    if (const int beyond = first + count - historyLength; beyond > 0) std::copy_n(ring, beyond, ring + historyLength);
+    return ring + first;
 }
 
 /// A place shortly before `start` where the left channel rises through zero. Otherwise `start`; the seam then hides the
 /// step.
 int LoopCapture::risingEdgeBefore(int start) const noexcept {
-    const auto isBelowZero = [this](int i) { return *recent(0, i) < 0.0f; };
+    const auto isBelowZero = [this](int i) { return history[0][static_cast<size_t>(i & (historyLength - 1))] < 0.0f; };
     for (int back = searchStep; back < searchSamples; back += searchStep) {
         if (!isBelowZero(start - back) || isBelowZero(start - back + searchStep)) continue;
         int edge = start - back + 1;
@@ -72,11 +75,11 @@ void LoopCapture::FLUX_Trig(double frequencyHz, int offset, float weight) noexce
     const float kept = 1.0f - weight;
     for (int side : { 0, 1 }) {
         float* const samples = loop.samples[static_cast<size_t>(side)].data();
-        const float* const fresh = recent(side, first);
+        const float* const fresh = recent(side, first, loop.length);
         const int body = loop.length - seam;
         for (int i = 0; i < body; ++i) samples[i] = samples[i] * kept + fresh[i] * weight;
         // The end fades into what came just before the start, so that the loop closes without a step.
-        const float* const before = recent(side, first - seam);
+        const float* const before = recent(side, first - seam, seam);
         for (int i = 0; i < seam; ++i) {
             const float share = static_cast<float>(i + 1) / static_cast<float>(seam);
             const float closing = before[i] * share + fresh[body + i] * (1.0f - share);

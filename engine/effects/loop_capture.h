@@ -55,12 +55,11 @@ private:
     };
 
     void replay(Player& player, StereoCopy& output, int n, const Playing& playing) const noexcept;
-    const float* recent(int side, int start) const noexcept;
+    const float* recent(int side, int start, int count) noexcept;
     int risingEdgeBefore(int start) const noexcept;
     void findGain(Loop& loop) const noexcept;
 
-    // Every sample is stored twice, 65536 apart, so that any stretch can be read in one piece.
-    StereoLine history;
+    StereoLine history;              // a ring, and as much room after its end
     int writeIndex = 0, newest = 0;  // samples of the newest slice
     int samplesToRenewal = 0;
     StereoCopy leaving;  // what the loop would have played without its last renewal

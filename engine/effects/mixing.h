@@ -16,16 +16,6 @@ inline float moved(float value, float target, float step) noexcept {
     return value < target ? std::min(target, value + step) : std::max(target, value - step);
 }
 
-/// A copy of a slice's two channels.
-struct StereoCopy {
-    float left[maxSliceSamples], right[maxSliceSamples];
-
-    void take(const float* newLeft, const float* newRight, int n) noexcept {
-        std::copy_n(newLeft, n, left);
-        std::copy_n(newRight, n, right);
-    }
-};
-
 /// Both sides at full level in the middle, so that neither gets quieter on its own half of the knob.
 struct DryWetGains {
     explicit DryWetGains(float mix) noexcept
@@ -44,10 +34,11 @@ inline void multiply(float* samples, ParamPair gain, int n) noexcept {
 /// Mouse, host and MIDI move a control between two slices. In a gain such a step is a click, and a series of them is
 /// zipper noise, so the control gets 64 samples to arrive. Curves continue from slice to slice as announced and stay
 /// exact, including the steps drawn into them.
-class StepSmoother {
+class StepGlide {
 public:
-    /// The control without its steps, as n + 1 values in this object; at rest `control` itself.
-    ParamPair follow(ParamPair control, int n) noexcept {
+    /// The control without its steps: at rest `control` itself, otherwise n + 1 values in `values`, where those of the
+    /// control may already be.
+    ParamPair follow(ParamPair control, int n, float* values) noexcept {
         const float start = control.v[0];
         if (isFresh) announced = start;
         if (start != announced) {
@@ -58,7 +49,8 @@ public:
         announced = control.at(n);
         if (remaining == 0) return control;
         for (int i = 0; i <= n; ++i)
-            values[i] = control.at(i) + height * static_cast<float>(std::max(0, remaining - i)) / length;
+            values[i] = (control.per_sample == 0 ? start : control.v[i]) +
+                        height * static_cast<float>(std::max(0, remaining - i)) / length;
         remaining = std::max(0, remaining - n);
         return { values, 1 };
     }
@@ -71,29 +63,40 @@ public:
 
 private:
     static constexpr int length = 64;
-    float values[maxSliceSamples + 1];
     float announced = 0.0f, height = 0.0f;
     int remaining = 0;
     bool isFresh = true;
+};
+
+/// The same with room for its values, which last until the next slice.
+class StepSmoother {
+public:
+    ParamPair follow(ParamPair control, int n) noexcept { return glide.follow(control, n, values); }
+    void restart() noexcept { glide.restart(); }
+
+private:
+    StepGlide glide;
+    float values[maxSliceSamples + 1];
 };
 
 /// Mixes two sounds by a Dry/Wet control. When the control jumps, the two gains glide and not the control itself: on
 /// its way from one end to the other it would pass the middle, where both sounds are at full level.
 class DryWetMix {
 public:
-    void follow(ParamPair control, int n) noexcept {
+    /// `values` must last as long as this slice is mixed.
+    void follow(ParamPair control, int n, DryWetValues& values) noexcept {
         for (int i = 0; i <= n * control.per_sample; ++i) {
             const DryWetGains gains(clamp01(control.v[i]));
-            dryGains[i] = gains.dry;
-            wetGains[i] = gains.wet;
+            values.dry[i] = gains.dry;
+            values.wet[i] = gains.wet;
         }
-        dry = drySmoother.follow({ dryGains, control.per_sample }, n);
-        wet = wetSmoother.follow({ wetGains, control.per_sample }, n);
+        dry = dryGlide.follow({ values.dry, control.per_sample }, n, values.dry);
+        wet = wetGlide.follow({ values.wet, control.per_sample }, n, values.wet);
     }
     /// The next slice starts at its control's value.
     void restart() noexcept {
-        drySmoother.restart();
-        wetSmoother.restart();
+        dryGlide.restart();
+        wetGlide.restart();
     }
 
     bool isDry() const noexcept { return dry.restsAt(1.0f) && wet.restsAt(0.0f); }
@@ -120,8 +123,7 @@ public:
     ParamPair dry, wet;  // gains of this slice
 
 private:
-    float dryGains[maxSliceSamples + 1], wetGains[maxSliceSamples + 1];
-    StepSmoother drySmoother, wetSmoother;
+    StepGlide dryGlide, wetGlide;
 };
 
 /// Replaces one source of sound by another: the old one fades out, then the new one fades in, 64 samples each.
@@ -181,19 +183,20 @@ public:
 
     /// Must be called first in a slice. Samples that are no sound, such as NaN, become silence here, before a delay
     /// line or a filter can keep them. An effect that mixes by itself passes a Dry/Wet of 1.
-    State begin(const SliceAudio& audio, ParamPair dryWet, bool isOn) noexcept {
-        if (!isSound(audio.left, audio.n) || !isSound(audio.right, audio.n)) {
+    State begin(SliceAudio& audio, ParamPair dryWet, bool isOn) noexcept {
+        if (!audio.isChecked && !(isSound(audio.left, audio.n) && isSound(audio.right, audio.n))) {
             std::fill_n(audio.left, audio.n, 0.0f);
             std::fill_n(audio.right, audio.n, 0.0f);
         }
         isSwitchedOn = isOn;
+        source = &audio.input;
         if (!isOn && fade.fade_level == 0.0f) {
             mix.restart();
             return off;
         }
-        mix.follow(dryWet, audio.n);
+        mix.follow(dryWet, audio.n, audio.mix);
         if (mix.isDry()) holdBack(audio, audio.left, audio.right, 0);
-        source.take(audio.left, audio.right, audio.n);
+        source->take(audio.left, audio.right, audio.n);
         if (!mix.isDry()) return heard;
         // The fade continues unheard. A slot that doesn't count as on gets no new values, and would stay dry for ever.
         fade.fade_level =
@@ -202,7 +205,7 @@ public:
     }
 
     /// The input of the slice, for an effect that is dry or heard. What is changed here is heard as the dry sound.
-    StereoCopy& input() noexcept { return source; }
+    StereoCopy& input() noexcept { return *source; }
 
     /// Mixes what the effect has left in `audio` with the input. Not needed when it has touched nothing. If its sound
     /// is some samples late, the dry one is delayed to match.
@@ -210,17 +213,17 @@ public:
         const int n = audio.n;
         float *const left = audio.left, *const right = audio.right;
         if (mix.isDry()) {
-            std::copy_n(source.left, n, left);
-            std::copy_n(source.right, n, right);
+            std::copy_n(source->left, n, left);
+            std::copy_n(source->right, n, right);
             return;
         }
-        holdBack(audio, source.left, source.right, isSwitchedOn ? lateSamples : 0);
-        mix.mix(source, left, right, n);
+        holdBack(audio, source->left, source->right, isSwitchedOn ? lateSamples : 0);
+        mix.mix(*source, left, right, n);
         if (isSwitchedOn && fade.fade_level == 1.0f) return;
         for (int i = 0; i < n; ++i) {
             const float level = fade.next(isSwitchedOn);
-            left[i] = (1.0f - level) * source.left[i] + level * left[i];
-            right[i] = (1.0f - level) * source.right[i] + level * right[i];
+            left[i] = (1.0f - level) * source->left[i] + level * left[i];
+            right[i] = (1.0f - level) * source->right[i] + level * right[i];
         }
     }
 
@@ -259,15 +262,17 @@ private:
     /// Delays the slot's input, and the plug-in's input on its way to the end of the chain. An effect that is off or
     /// dry doesn't change a bit of either.
     void holdBack(const SliceAudio& audio, float* left, float* right, int samples) noexcept {
+        wasEverLate |= samples != 0;
+        if (!wasEverLate) return;
         inputDelay.process(left, right, audio.n, samples);
         if (audio.dry_left != nullptr) mainDelay.process(audio.dry_left, audio.dry_right, audio.n, samples);
     }
 
     OnOffFade fade;
+    bool isSwitchedOn = false, wasEverLate = false;
+    StereoCopy* source = nullptr;  // the slot's input, until the end of the slice
     DryWetMix mix;
     kqv::dsp::ShortDelay inputDelay, mainDelay;
-    StereoCopy source;
-    bool isSwitchedOn = false;
 };
 
 }  // namespace tovex

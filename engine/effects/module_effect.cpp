@@ -5,7 +5,7 @@
 namespace tovex {
 
 ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls, double sampleRate)
-    : needs(row.needs), module(row.make) {
+    : module(row.make), needs(row.needs) {
     const auto indexOf = [&](Role role) {
         return static_cast<int>(std::ranges::find(controls, role, &EffectParameter::role) - controls.begin());
     };
@@ -44,7 +44,7 @@ int ModuleEffect::nextCut(const SlotInputs& inputs, int begin, int n) const noex
     return cut;
 }
 
-void ModuleEffect::processPiece(const SliceAudio& audio, const SlotInputs& inputs) noexcept {
+void ModuleEffect::processPiece(SliceAudio& audio, const SlotInputs& inputs) noexcept {
     const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
     if (state == SlotFrame::heard || (state == SlotFrame::dry && needs.runsWhileDry)) {
         makeWet(audio, inputs);

@@ -37,13 +37,13 @@ protected:
 
 private:
     void sendParameters(const SlotInputs& inputs) noexcept;
-    void processPiece(const SliceAudio& audio, const SlotInputs& inputs) noexcept;
+    void processPiece(SliceAudio& audio, const SlotInputs& inputs) noexcept;
     /// The first sample after `begin` where one of the exact switches rises, or the slice's end.
     int nextCut(const SlotInputs& inputs, int begin, int n) const noexcept;
 
-    const kqv::pi::ModuleNeeds needs;
     int dryWet = 0, on = 0, parameterCount = 0;  // a slot may have more controls than its module, and fewer
     ModuleRunner module;
+    const kqv::pi::ModuleNeeds needs;
 };
 
 }  // namespace tovex

@@ -15,7 +15,6 @@ public:
     explicit ModuleRunner(std::unique_ptr<kqv::piapi::PluginInterface> (*make)(kqv::piapi::HostInterface&))
         : module(make(host)) {
         lastSent.fill(-1.0f);  // no control has this value, so the first ones are always sent
-        for (std::size_t i = 0; i < events.size(); ++i) eventPointers[i] = &events[i];
     }
 
     void set_Samplerate(double sampleRate) {
@@ -43,7 +42,8 @@ public:
             event.steady = event.clear = 1;
             mustClear = false;
         }
-        kqv::piapi::ProcInfo block = takeEvents();
+        EventPointers pointers;
+        kqv::piapi::ProcInfo block = takeEvents(pointers);
         block.in_arr = in;
         block.out_arr = out;
         block.nbr_chn_in = 2;
@@ -53,27 +53,30 @@ public:
     }
     /// Replaces `process` while the module isn't heard.
     void listen(const float* const* in, int n) noexcept {
-        if (eventCount > 0) module->take_events(takeEvents());
+        if (EventPointers pointers; eventCount > 0) module->take_events(takeEvents(pointers));
         module->listen(in, n);
     }
 
 private:
     static constexpr std::size_t maxParameters = 64;
 
-    kqv::piapi::ProcInfo takeEvents() noexcept {
+    using EventPointers = std::array<const kqv::piapi::EventTs*, maxParameters + 1>;
+
+    kqv::piapi::ProcInfo takeEvents(EventPointers& pointers) noexcept {
+        const int count = std::exchange(eventCount, 0);
+        for (int i = 0; i < count; ++i) pointers[static_cast<std::size_t>(i)] = &events[static_cast<std::size_t>(i)];
         kqv::piapi::ProcInfo block;
-        block.evt_arr = eventPointers.data();
-        block.nbr_evt = std::exchange(eventCount, 0);
+        block.evt_arr = pointers.data();
+        block.nbr_evt = count;
         return block;
     }
 
     kqv::PluginPoolHostMini host;  // outlives the module
     std::unique_ptr<kqv::piapi::PluginInterface> module;
-    std::array<float, maxParameters> lastSent;
-    std::array<kqv::piapi::EventTs, maxParameters + 1> events;
-    std::array<const kqv::piapi::EventTs*, maxParameters + 1> eventPointers;
     int eventCount = 0;
     bool mustClear = false;
+    std::array<float, maxParameters> lastSent;
+    std::array<kqv::piapi::EventTs, maxParameters + 1> events;
 };
 
 }  // namespace tovex

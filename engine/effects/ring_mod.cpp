@@ -46,7 +46,7 @@ public:
         voices.reinitialise();
         increment = 0.0;
         loops.set_Samplerate(sampleRate);
-        for (StepSmoother* smoother : { &volumeSmoother, &gainSmoother }) smoother->restart();
+        for (StepGlide* glide : { &volumeGlide, &boostGlide }) glide->restart();
     }
     bool is_active() const noexcept override { return frame.isActive(); }
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override { filter(audio, inputs); }
@@ -69,16 +69,16 @@ private:
     double noteAt(const SlotInputs& inputs, int sample) const noexcept;
     void glide(const SlotInputs& inputs, double frequencyHz, int n) noexcept;
 
+    // What each slice reads lies together, in front of the large parts that only a tone needs.
+    SlotFrame frame;
+    StepGlide volumeGlide, boostGlide;
+    TurnFade turns;  // of the "Modulation" control
     double sampleRate = 44100.0;
-    WaveVoices voices;
     double increment = 0.0;  // of the middle between both sides, in samples of the wave. 0 = no pitch yet
     double targetIncrement = 0.0;
     std::array<float, 8> lastPitch{};  // the controls and the mode that led there
     FLUX_for_ring loops;
-
-    TurnFade turns;  // of the "Modulation" control
-    SlotFrame frame;
-    StepSmoother volumeSmoother, gainSmoother;
+    WaveVoices voices;
 };
 
 void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
@@ -86,13 +86,14 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
     const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on));
     loops.append(audio.left, audio.right, n);  // also while nothing loops, so that the first loop is never an old one
     if (state != SlotFrame::heard) {
-        for (StepSmoother* smoother : { &volumeSmoother, &gainSmoother }) smoother->restart();
+        for (StepGlide* glide : { &volumeGlide, &boostGlide }) glide->restart();
         return;
     }
 
     const float gain = 0.5f * std::pow(10.0f, 1.8f * inputs.first(wetGain) - 1.0f);
-    const ParamPair level = volumeSmoother.follow(inputs.pair(volume), n);
-    const ParamPair boost = gainSmoother.follow({ &gain, 0 }, n);
+    float levels[maxSliceSamples + 1], boosts[maxSliceSamples + 1];
+    const ParamPair level = volumeGlide.follow(inputs.pair(volume), n, levels);
+    const ParamPair boost = boostGlide.follow({ &gain, 0 }, n, boosts);
     makeWet(audio, inputs, level.restsAt(0.0f));
     for (int i = 0; i < n; ++i) {
         const float wet = level.at(i) * boost.at(i);

@@ -81,13 +81,13 @@ private:
         RecordingPages rest;
     };
 
-    WR_Export_Class exporter;
-    std::array<Tape, 2> tapes;  // left and right
-    Take take;
-    double sampleRate = 0.0;
-    std::int64_t missedSamples = 0;           // for which the gate has been open without memory
-    float leftStep = 0.0f, rightStep = 0.0f;  // what is left of the last cut
     bool isCapturing = false, isFinished = false, isCut = false;
+    float leftStep = 0.0f, rightStep = 0.0f;  // what is left of the last cut
+    std::int64_t missedSamples = 0;           // for which the gate has been open without memory
+    double sampleRate = 0.0;
+    Take take;
+    std::array<Tape, 2> tapes;  // left and right
+    WR_Export_Class exporter;
 };
 
 }  // namespace tovex

@@ -4,6 +4,7 @@
 #include "engine/effects/mixing.h"
 #include "engine/effects/take_recorder.h"
 
+#include <array>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -106,7 +107,7 @@ public:
     void reinitialise() noexcept override {
         frame.restart();
         delay.clear();
-        for (StepSmoother* smoother : { &leftSmoother, &rightSmoother }) smoother->restart();
+        for (StepGlide* glide : { &leftGlide, &rightGlide }) glide->restart();
         share.restart();
         isFresh = true;
     }
@@ -129,21 +130,23 @@ private:
     struct Gains {
         ParamPair left, right;
     };
-    Gains gains(const SlotInputs& inputs, int n) noexcept;
+    using GainValues = std::array<float, maxSliceSamples + 1>;
+    Gains gains(const SlotInputs& inputs, int n, std::array<GainValues, 2>& values) noexcept;
     void mix(const SliceAudio& audio) noexcept;
 
-    PhaseShift delay;
-    TakeRecorder recorder;
-    SlotFrame frame;
-    StepSmoother leftSmoother, rightSmoother;
-    DryWetMix share;
-    float gainBuffers[2][maxSliceSamples + 1];
+    // What each slice reads lies together, in front of the 8 KB that only recordings need.
+    bool isMainMix = false, isReadAhead = false, wasStanding = false, isFresh = true;
     float polarity = 1.0f;   // moves between 1 and -1, so that a switch doesn't click
     float mainShare = 0.0f;  // 1 = the dry sound is the plug-in's input, 0 = the slot's
-    bool isMainMix = false, isReadAhead = false, wasStanding = false, isFresh = true;
+    StepGlide leftGlide, rightGlide;
+    DryWetMix share;
+    SlotFrame frame;
+    PhaseShift delay;
+    TakeRecorder recorder;
 };
 
-auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> Gains {
+auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n, std::array<GainValues, 2>& values) noexcept
+    -> Gains {
     const bool isFine = inputs.on(fineOn);
     const ParamPair volume = inputs.pair(isFine ? fineVolume : level), position = inputs.pair(pan);
     const float rangeDb = static_cast<float>(inputs.choice(fineRange, 36));
@@ -161,11 +164,11 @@ auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n) noexcept -> 
     for (int side : { 0, 1 }) {
         const auto towards = [=](int i) { return side == 0 ? 1.0f - position.at(i) : position.at(i); };
         const float resting = law(towards(0));
-        for (int i = 0; i < count; ++i)
-            gainBuffers[side][i] = both[i] * (position.per_sample == 0 ? resting : law(towards(i)));
+        float* const gain = values[static_cast<size_t>(side)].data();
+        for (int i = 0; i < count; ++i) gain[i] = both[i] * (position.per_sample == 0 ? resting : law(towards(i)));
     }
-    return { leftSmoother.follow({ gainBuffers[0], perSample }, n),
-             rightSmoother.follow({ gainBuffers[1], perSample }, n) };
+    float *const left = values[0].data(), *const right = values[1].data();
+    return { leftGlide.follow({ left, perSample }, n, left), rightGlide.follow({ right, perSample }, n, right) };
 }
 
 void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
@@ -175,7 +178,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     if (isArmed) recorder.deliver();
     static constexpr float mixesByItself = 1.0f;
     if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) {
-        for (StepSmoother* smoother : { &leftSmoother, &rightSmoother }) smoother->restart();
+        for (StepGlide* glide : { &leftGlide, &rightGlide }) glide->restart();
         share.restart();
         return delay.listen(left, right, n);
     }
@@ -184,7 +187,8 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
         recorder.cut();
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
 
-    const auto [gainLeft, gainRight] = gains(inputs, n);
+    std::array<GainValues, 2> gainValues;
+    const auto [gainLeft, gainRight] = gains(inputs, n, gainValues);
     // A pan law rounds its 1 in the middle. A slot that does nothing must be transparent to the bit.
     const auto isUnity = [](ParamPair gain) { return gain.per_sample == 0 && std::abs(gain.v[0] - 1.0f) < 1e-5f; };
     if (!isUnity(gainLeft) || !isUnity(gainRight)) {
@@ -201,7 +205,8 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
             polarity = moved(polarity, targetPolarity, OnOffFade::stepPerSample);
         }
     }
-    share.follow(inputs.pair(dryWet), n);
+    DryWetValues shareValues;
+    share.follow(inputs.pair(dryWet), n, shareValues);
     if (share.isWet())
         mainShare = isMainMix ? 1.0f : 0.0f;
     else
@@ -216,13 +221,12 @@ void Zazure_FX_Volume_Pedal::mix(const SliceAudio& audio) noexcept {
     const float target = isMainMix && hasMain ? 1.0f : 0.0f;
     if (isFresh) mainShare = target;
     const StereoCopy& input = frame.input();
-    StereoCopy dry = input;
-    if (mainShare > 0.0f || target > 0.0f) {
-        for (int i = 0; i < audio.n; ++i) {
-            mainShare = moved(mainShare, target, OnOffFade::stepPerSample);
-            dry.left[i] = (1.0f - mainShare) * input.left[i] + mainShare * audio.dry_left[i];
-            dry.right[i] = (1.0f - mainShare) * input.right[i] + mainShare * audio.dry_right[i];
-        }
+    if (mainShare == 0.0f && target == 0.0f) return share.mix(input, audio.left, audio.right, audio.n);
+    StereoCopy dry;
+    for (int i = 0; i < audio.n; ++i) {
+        mainShare = moved(mainShare, target, OnOffFade::stepPerSample);
+        dry.left[i] = (1.0f - mainShare) * input.left[i] + mainShare * audio.dry_left[i];
+        dry.right[i] = (1.0f - mainShare) * input.right[i] + mainShare * audio.dry_right[i];
     }
     share.mix(dry, audio.left, audio.right, audio.n);
 }

@@ -94,7 +94,8 @@ public:
             volumeSmoother.restart();
             return;
         }
-        noiseMix.follow(inputs.pair(noise), n);
+        DryWetValues noiseGains;
+        noiseMix.follow(inputs.pair(noise), n, noiseGains);
         const ParamPair level = volumeSmoother.follow(inputs.pair(volume), n);
         const Source source = modes[turns.current()].source;
         if (source == Source::loop) addNoise(audio.left, audio.right, 0, n);

@@ -136,7 +136,10 @@ TEST(EffectSlot, PassesOnWhatMovesItsParameters) {
     tree.link(modulators, levelColours, { -1, -1, 0, -1 });
 
     float left[8] = {}, right[8] = {};
-    SliceAudio audio{ .left = left, .right = right, .n = 8 };
+    SliceAudio audio;
+    audio.left = left;
+    audio.right = right;
+    audio.n = 8;
     SgBlock& block = *slot.processors[0];
     for (int i = 0; i <= 8; ++i) block.out[i] = 0.125f * static_cast<float>(i);
     for (int perSample : { 1, 0 }) {

@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <vector>
+
 namespace tovex {
 namespace {
 
@@ -21,6 +24,23 @@ TEST(LoopCapture, CutsWhereTheSoundRisesThroughZero) {
         EXPECT_LT(left[1], 0.1f) << length;
         EXPECT_GT(left[7], 0.25f) << length;
     }
+}
+
+// The history is a ring of 65536 samples. A loop that is cut where the ring has just begun again sounds like any other.
+TEST(LoopCapture, CutsAcrossTheEndOfItsHistory) {
+    const auto cutAfter = [](int samples) {
+        std::vector<float> tone(static_cast<std::size_t>(samples));
+        for (int i = 0; i < samples; ++i)  // no sample is exactly zero, where rounding would decide what rises
+            tone[static_cast<std::size_t>(i)] = std::sin(6.2831853f * (static_cast<float>(i % 64) + 0.5f) / 64.0f);
+        LoopCapture loops;
+        loops.append(tone.data(), tone.data(), samples);
+        std::vector<float> left(512), right(512);
+        for (std::size_t begin = 0; begin < left.size(); begin += 64)
+            loops.process(&left[begin], &right[begin], 64,
+                          { .frequencyHz = 150.0, .triggerSample = begin == 0 ? 0 : -1, .fadeStep = 1.0f });
+        return left;
+    };
+    EXPECT_EQ(cutAfter(65536 + 960), cutAfter(6400));
 }
 
 }  // namespace
