@@ -100,39 +100,40 @@ public:
         reached[value] = Float4();
         clock.start(samples);
     }
-    /// Called before each block of exactly `length` samples. A steady block is tuned from its first sample.
-    void begin(int length, bool isSteady) noexcept {
-        if (isSteady) clock.stop();
-        isMoving = clock.isRunning();
-        now = isMoving ? reached : target;
-        reached = target;
-        if (!isMoving) return;
-        const Float4 share(clock.shareOf(length)), samples(static_cast<float>(length));
-        for (std::size_t i = 0; i < count; ++i) {
-            step[i] = (target[i] - now[i]) * share;
-            if (clock.isRunning()) reached[i] = now[i] + step[i] * samples;
-        }
-    }
-    /// The values of the block that has begun, for a loop that keeps them in registers.
+    /// The values of a block, for a loop that keeps them in registers.
     struct Way {
-        Values now, step;
+        Values now{}, step{};
         const Values& next() noexcept {
             for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];
             return now;
         }
     };
-    Way way() const noexcept { return { now, isMoving ? step : Values{} }; }
-    const Values& present() const noexcept { return now; }
-    const Values& next() noexcept {
-        if (isMoving)
-            for (std::size_t i = 0; i < count; ++i) now[i] = now[i] + step[i];
-        return now;
+    /// Called before each block of exactly `length` samples. A steady block is tuned from its first sample.
+    Way over(int length, bool isSteady) noexcept {
+        if (isSteady) clock.stop();
+        Way way{ clock.isRunning() ? reached : target };
+        reached = target;
+        if (!clock.isRunning()) return way;
+        const Float4 share(clock.shareOf(length)), samples(static_cast<float>(length));
+        for (std::size_t i = 0; i < count; ++i) {
+            way.step[i] = (target[i] - way.now[i]) * share;
+            if (clock.isRunning()) reached[i] = way.now[i] + way.step[i] * samples;
+        }
+        return way;
     }
+    /// The same for a loop that calls `next` here.
+    void begin(int length, bool isSteady) noexcept {
+        isMoving = !isSteady && clock.isRunning();
+        current = over(length, isSteady);
+    }
+    const Values& present() const noexcept { return current.now; }
+    const Values& next() noexcept { return isMoving ? current.next() : current.now; }
 
 private:
-    Values now, step, target, reached;  // `reached` is where the block ends
+    Values target, reached;  // `reached` is where the block ends
     GlideClock clock;
     bool isMoving = false;
+    Way current;
 };
 
 /// A filter of second order for up to four signals side by side, mostly left and right. In this form the lowest corners

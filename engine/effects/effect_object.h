@@ -83,6 +83,7 @@ struct SliceAudio {
     int n = 0;                            // 1..64
     bool compute_waveforms = true;        // the editor's preference: effects may skip their displays
     bool isChecked = false;               // left and right hold nothing that isn't sound, such as NaN
+    bool isUntouched = false;             // the effect has left them as they were
 
     // What a slot needs only until it has processed the slice. Lying here, it is always in the cache; with a hundred
     // instances, memory of each effect's own would have left it by the next slice.

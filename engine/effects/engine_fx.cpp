@@ -103,12 +103,13 @@ void Engine_FX::process(SliceAudio& audio) noexcept {
         *parameter.pair = { values.out, values.out_per_sample };
     }
 
+    audio.isUntouched = false;
     effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
 
     // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and do the same in every
     // effect after it.
     audio.isChecked = true;
-    if (isSound(audio.left, audio.n) && isSound(audio.right, audio.n)) return;
+    if (audio.isUntouched || (isSound(audio.left, audio.n) && isSound(audio.right, audio.n))) return;
     std::fill_n(audio.left, audio.n, 0.0f);
     std::fill_n(audio.right, audio.n, 0.0f);
     effect->reinitialise();

@@ -192,6 +192,7 @@ public:
         source = &audio.input;
         if (!isOn && fade.fade_level == 0.0f) {
             mix.restart();
+            audio.isUntouched = true;
             return off;
         }
         mix.follow(dryWet, audio.n, audio.mix);

@@ -5,7 +5,7 @@
 namespace tovex {
 
 ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls, double sampleRate)
-    : module(row.make), needs(row.needs) {
+    : needs(row.needs), module(row.make) {
     const auto indexOf = [&](Role role) {
         return static_cast<int>(std::ranges::find(controls, role, &EffectParameter::role) - controls.begin());
     };

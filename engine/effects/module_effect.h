@@ -42,8 +42,8 @@ private:
     int nextCut(const SlotInputs& inputs, int begin, int n) const noexcept;
 
     int dryWet = 0, on = 0, parameterCount = 0;  // a slot may have more controls than its module, and fewer
-    ModuleRunner module;
     const kqv::pi::ModuleNeeds needs;
+    ModuleRunner module;
 };
 
 }  // namespace tovex

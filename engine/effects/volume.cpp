@@ -140,8 +140,8 @@ private:
     float mainShare = 0.0f;  // 1 = the dry sound is the plug-in's input, 0 = the slot's
     StepGlide leftGlide, rightGlide;
     DryWetMix share;
-    SlotFrame frame;
     PhaseShift delay;
+    SlotFrame frame;
     TakeRecorder recorder;
 };
 

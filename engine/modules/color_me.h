@@ -51,10 +51,7 @@ private:
             dsp::iir::MovingTuning<4>::Way tuning;
             Memory memory;
         };
-        Run begin(int length, bool isSteady) noexcept {
-            tuning.begin(length, isSteady);
-            return { tuning.way(), memory };
-        }
+        Run begin(int length, bool isSteady) noexcept { return { tuning.over(length, isSteady), memory }; }
         void end(const Run& run) noexcept { memory = run.memory; }
 
     private:

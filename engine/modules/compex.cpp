@@ -56,8 +56,7 @@ void Compex::Smoother::tune(double cornerHz, double sampleRate) noexcept {
 
 template <typename Next>
 void Compex::Smoother::process(float* out, int length, bool isSteady, Next next) noexcept {
-    tuning.begin(length, isSteady);
-    auto way = tuning.way();
+    auto way = tuning.over(length, isSteady);
     for (std::size_t i = 0; i < way.now.size(); ++i)
         way.now[i] = way.now[i] - way.step[i] * Float4(0.0f, 2.0f, 4.0f, 6.0f);
     Float4 nowBand = band, nowLow = low, last, beforeLast;  // the compiler can't keep members in registers here
