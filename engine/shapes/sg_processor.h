@@ -131,6 +131,7 @@ public:
     /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing
     /// does.
     SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
+    float at(int sample) const noexcept { return block->at(sample); }
 
     fast_Bezier* bezier = nullptr;
     double sample_rate = 44100.0;

@@ -69,13 +69,14 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
         changed |= value_out != value_follow || velocity != 0.0f;
     }
     needs_process = isComputedAnyway || (settings.fx_active && changed);
-    if (!needs_process && hasMoved) {  // its effect has gone silent: the block would now repeat for ever
+    if (needs_process) return true;
+    block = this;
+    if (hasMoved) {  // its effect has gone silent: the block would now repeat for ever
         out[0] = value_follow;
         out_per_sample = 0;
-        block = this;
         ramp_done = rampSamples;
     }
-    return needs_process;
+    return false;
 }
 
 void SG_Processor::listChildren() noexcept {
