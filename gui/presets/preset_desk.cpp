@@ -216,7 +216,8 @@ void PresetDesk::saveAnswered(const COMMAND_POST& record) {
 
 void PresetDesk::deleteCurrent() {
     const auto name = current.name;
-    if (current.bareName().equalsIgnoreCase("INIT")) return;
+    if (current.bareName().equalsIgnoreCase("INIT"))
+        return owner.inform("Delete Preset", "INIT can't be deleted: each new instance starts with it.");
     owner.confirm(
         "Delete Preset ?", "Delete preset called " + current.bareName() + " ?\n\nClick OK to move file to trash.",
         [this, name](bool isOk) {
