@@ -115,11 +115,12 @@ TEST(PresetStripLayout, AnswersWhereItIsSeen) {
         { "star", 0.186f, 0.5f, { favourite, favourite, favourite } },
         { "die", 0.207f, 0.5f, { randomPreset, randomPreset, randomPreset } },
         { "name", 0.31f, 0.5f, { presetList, presetList, presetList } },
-        { "save", 0.408f, 0.5f, { save, none, save } },
-        { "undo", 0.444f, 0.5f, { undo, none, undo } },  // the row of the new morph lies over it
+        { "save", 0.408f, 0.5f, { save, addMorph, save } },  // the row of the new morph lies over it
+        { "undo", 0.444f, 0.5f, { undo, addMorph, undo } },
         { "redo", 0.484f, 0.5f, { redo, none, redo } },
         { "upper meter", 0.7f, 0.2f, { inputMeter, none, inputMeter } },
         { "lower meter", 0.7f, 0.8f, { outputMeter, none, inputMeter } },
+        { "end of the meter", 0.81f, 0.2f, { inputMeter, createMorph, inputMeter } },
         { "lock", 0.86f, 0.5f, { lock, lock, lock } },
         { "learn", 0.9f, 0.5f, { midiLearn, midiLearn, midiLearn } },
         { "help", 0.94f, 0.5f, { help, help, help } },
