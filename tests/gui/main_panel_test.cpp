@@ -2,6 +2,8 @@
 
 #include "tests/plugin/main_panel_rig.h"
 
+#include <algorithm>
+
 namespace tovex {
 namespace {
 
@@ -11,6 +13,18 @@ struct MorphRow : MainPanelTest {
         main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
         main->setSize(1000, 400);
         main->COMMAND_execute_GUI_POST(reports);
+        for (int i = 0; i < 1000 && !showsGate(); ++i) {  // only a shape that is shown can be collected
+            hear();
+            main->COMMAND_execute_GUI_POST(reports);
+        }
+        ASSERT_TRUE(showsGate());
+    }
+    bool showsGate() const {
+        const auto& elements = main->view.elements();
+        const auto curve = std::ranges::find_if(elements, [](const auto& each) {
+            return each != nullptr && juce::String(each->label).contains("MORPHMENUDST1");
+        });
+        return curve != elements.end() && main->view.shapeOf(static_cast<int>(curve - elements.begin())) != nullptr;
     }
     /// Clicks this many pixels to the right of LOCK, and waits for all that follows.
     void click(int pixels) {
