@@ -67,6 +67,35 @@ struct Reports : MainPanelTest {
     }
 };
 
+// The point of light stays where the song has stopped, until the curve beneath it changes.
+TEST_F(Reports, LeaveNoPointOfLightBesideANewCurve) {
+    struct Song : juce::AudioPlayHead {
+        juce::Optional<PositionInfo> getPosition() const override {
+            PositionInfo position;
+            position.setIsPlaying(isPlaying);
+            return position;
+        }
+        bool isPlaying = true;
+    } song;
+    plugin->setPlayHead(&song);
+    control(*plugin, "With Host").setValue(1.0f);
+    hear();
+    song.isPlaying = false;
+    play(20);
+    std::optional<report::ElementMoved> moved;
+    tell(command::ScaleShapes{ .generator = gate, .scale = 0.5f });
+    for (int i = 0; i < 1000 && !moved; ++i) {
+        for (const auto& report : heard<report::ElementMoved>())
+            if (report.hasCurve && report.generator == gate) moved = report;
+        play();
+        juce::Thread::sleep(1);
+    }
+    plugin->setPlayHead(nullptr);
+    ASSERT_TRUE(moved);
+    EXPECT_TRUE(moved->hasTrail);
+    EXPECT_EQ(std::max(moved->trail.level1, moved->trail.level2), 0.0f);
+}
+
 TEST_F(Reports, AreSeenOnTheFace) {
     const auto elementOf = [&](const char* name) {
         const int hostParam = control(*plugin, name).getParameterIndex();
