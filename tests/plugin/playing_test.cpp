@@ -167,16 +167,15 @@ TEST_F(Playing, StopsAndStartsWithTheHostWithoutAClick) {
     }
 }
 
-// However long the host was stopped before.
+// However long the host was stopped before, and whatever was heard meanwhile.
 TEST_F(Playing, TwoBouncesFromOnePlaceSoundTheSame) {
     const auto song = makeTestSound(TestSound::pad, 1.0, 48000.0);
-    const auto bounce = [&](const juce::File& preset, int standing, bool hearsSongBefore) {
+    const auto bounce = [&](const juce::File& preset, int standing) {
         KELOAudioProcessor plugin;
         plugin.readPreset(preset)->applyTo(plugin.fx_chain);
         juce::AudioBuffer<float> input(2, standing + song.getNumSamples());
-        input.clear();
         for (int c : { 0, 1 }) {
-            if (hearsSongBefore) input.copyFrom(c, 0, song, c, 0, standing);
+            input.copyFrom(c, 0, song, c, 0, standing);
             input.copyFrom(c, standing, song, c, 0, song.getNumSamples());
         }
         RenderSettings settings;
@@ -192,18 +191,15 @@ TEST_F(Playing, TwoBouncesFromOnePlaceSoundTheSame) {
     const KELOAudioProcessor installer;
     struct Case {
         const char *preset, *what;
-        bool hearsSongBefore;
     };
-    for (const Case& c : { Case{ "Beat Stutter", "a gate", true },
-                           { "Play Gong", "a ring", true },
-                           { "Drift Foghorn", "a loop of what came in", true },
-                           { "Voice Choir", "the melody", false },
-                           { "Wild Circuit", "all of them", false } }) {
+    for (const Case& c : { Case{ "Beat Stutter", "a gate" },
+                           { "Play Gong", "a ring" },
+                           { "Drift Foghorn", "a loop of what came in" },
+                           { "Voice Choir", "the melody" },
+                           { "Wild Circuit", "all of them" } }) {
         const auto preset = presetFolder().getChildFile(juce::String(c.preset) + ".txt");
         ASSERT_TRUE(preset.existsAsFile()) << c.preset;
-        EXPECT_LT(largestDifference(bounce(preset, 30000, c.hearsSongBefore), bounce(preset, 41234, c.hearsSongBefore)),
-                  1e-5f)
-            << c.what;
+        EXPECT_LT(largestDifference(bounce(preset, 30000), bounce(preset, 41234)), 1e-5f) << c.what;
     }
 }
 
