@@ -70,7 +70,7 @@ TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     make(preferences.getChildFile("123456789-3.new"), wave);
     const auto update = preferences.getSiblingFile("Update " + juce::Uuid().toString());
     make(update.getChildFile("part"), wave);
-    ASSERT_TRUE(update.setLastModificationTime(longAgo));
+    const bool isOldUpdate = update.setLastModificationTime(longAgo);  // JUCE can't do this to folders on Windows
 
     while (takeNotice()) {
     }
@@ -79,7 +79,8 @@ TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     EXPECT_NEAR(lengths()["Recovered Recording.wav"], frames, 300);
     EXPECT_EQ(lengths().size(), 1u);
     EXPECT_EQ(desktop().getNumberOfChildFiles(juce::File::findFiles), 3);
-    EXPECT_FALSE(preferences.getChildFile("123456789-3.new").exists() || update.exists());
+    EXPECT_FALSE(preferences.getChildFile("123456789-3.new").exists());
+    EXPECT_EQ(update.exists(), !isOldUpdate);
     const auto notice = takeNotice();
     ASSERT_TRUE(notice);
     EXPECT_TRUE(notice->text.contains("Recovered Recording")) << notice->text;
