@@ -52,6 +52,7 @@ void LateClicks::mouseEnter(const juce::MouseEvent& event) {
     if (event.originalComponent == this || !rests(event)) return;
     const int wait = waitFor(event);
     if (wait == 0 || !hasAppeared(event)) return;
+    pressed = event.originalComponent;  // it isn't new any more when the mouse enters it from the cover
     setBounds(window.getLocalBounds());
     toFront(false);
     setVisible(true);
