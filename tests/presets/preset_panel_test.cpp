@@ -232,7 +232,10 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     window.command(EditorCommand::plusRight);
     EXPECT_EQ(rig.prompts.menuItems.joinIntoString(","), "Move To All Presets,Move To Stage");
     EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Stage/Haze");
-    EXPECT_STREQ(window.plugin.fx_chain.preset.PRESET_NAME, "Stage/Haze");
+    EXPECT_TRUE(test::pumpUntil([&] {
+        window.tick();
+        return juce::String("Stage/Haze") == window.plugin.fx_chain.preset.PRESET_NAME;
+    }));
     EXPECT_EQ(PresetTrailer::readFrom(presetFile("Stage/Haze"))->text(), "Stage/Haze(A01)");
 
     setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
