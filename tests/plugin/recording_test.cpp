@@ -4,6 +4,7 @@
 #include "engine/effects/sound_file.h"
 #include "plugin/leftovers.h"
 #include "tests/plugin/plugin_rig.h"
+#include "tests/support/message_loop.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -75,7 +76,9 @@ TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     while (takeNotice()) {
     }
     clearLeftovers();
-    recoverSounds(desktop());
+    // One process at a time recovers recordings, and other tests start plug-ins that do.
+    const auto recovered = desktop().getChildFile("Recovered Recording.wav");
+    ASSERT_TRUE(test::pumpUntil([&] { return recoverSounds(desktop()), recovered.exists(); }));
     EXPECT_NEAR(lengths()["Recovered Recording.wav"], frames, 300);
     EXPECT_EQ(lengths().size(), 1u);
     EXPECT_EQ(desktop().getNumberOfChildFiles(juce::File::findFiles), 3);
