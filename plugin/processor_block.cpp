@@ -197,6 +197,8 @@ void KELOAudioProcessor::settle() {
         processSlice(song, block, noMidi, i * maxSliceSamples, maxSliceSamples);
     }
     transport_fade = start_fade = 0.0f;
+    // What the host restores before its first block is no automation, which a preset would have to leave alone.
+    for (const auto& control : fx_chain.host.HOST_PARAMS) control->takeAgain();
 }
 
 void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {

@@ -343,6 +343,17 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
 }
 
 // The text is well-formed, but its values aren't.
+// Some hosts store only the positions of the controls, and restore them in a new plug-in before it plays.
+TEST_F(Presets, MoveWhatTheHostHasRestored) {
+    KELOAudioProcessor plugin;
+    control(plugin, "Drive").setValue(0.9f);
+    RenderSettings live;
+    live.isOffline = false;
+    render(plugin, steadyTone(0.1), live);
+    plugin.readPreset(presetFolder().getChildFile("INIT.txt"))->applyTo(plugin.fx_chain);
+    EXPECT_EQ(control(plugin, "Drive").getValue(), 0.0f);
+}
+
 TEST_F(Presets, HostileNumbersAreTamed) {
     KELOAudioProcessor plugin;
     std::minstd_rand random(5);
