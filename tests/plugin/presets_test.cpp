@@ -342,7 +342,6 @@ TEST_F(Presets, DamagedFilesEndInTheirErrorCode) {
     }
 }
 
-// The text is well-formed, but its values aren't.
 // Some hosts store only the positions of the controls, and restore them in a new plug-in before it plays.
 TEST_F(Presets, MoveWhatTheHostHasRestored) {
     KELOAudioProcessor plugin;
@@ -354,6 +353,7 @@ TEST_F(Presets, MoveWhatTheHostHasRestored) {
     EXPECT_EQ(control(plugin, "Drive").getValue(), 0.0f);
 }
 
+// The text is well-formed, but its values aren't.
 TEST_F(Presets, HostileNumbersAreTamed) {
     KELOAudioProcessor plugin;
     std::minstd_rand random(5);
