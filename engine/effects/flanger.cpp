@@ -23,26 +23,23 @@ public:
         if (newSampleRate == sampleRate) return;
         sampleRate = newSampleRate;
         for (Side& side : sides) side.line.prepare(static_cast<int>(longestSeconds * sampleRate) + 8);
-        reinitialise();
+        clear();
+        mix = 0.0f;
     }
     void Clear_Buffers() noexcept override {}  // holds 2.5 ms at most
     void reinitialise() noexcept override {
         frame.restart();
-        mix = 0.0f;
-        isFresh = true;
-        for (Side& side : sides) {
-            side.line.clear_buffers();
-            side.returning = 0.0f;
-        }
-        for (StepSmoother* smoother : { &positionSmoother, &spreadSmoother, &feedbackSmoother }) smoother->restart();
+        clear();
+        mix = unknown;
     }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         static constexpr float mixesByItself = 1.0f;
         const float wantedPolarity = inputs.first(invert) >= 0.5f ? -1.0f : 1.0f;
-        if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) return reinitialise();
+        if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) return clear();
         if (std::exchange(isFresh, false)) polarity = wantedPolarity;
+        if (mix == unknown) mix = clamp01(inputs.first(dryWet));
         const ParamPair place = positionSmoother.follow(inputs.pair(position), audio.n),
                         apart = spreadSmoother.follow(inputs.pair(spread), audio.n),
                         echo = feedbackSmoother.follow(inputs.pair(feedback), audio.n);
@@ -67,10 +64,21 @@ public:
     }
 
 private:
+    static constexpr float unknown = -1.0f;
     struct Side {
         kqv::dsp::dly::SampleLine line;
         float returning = 0.0f;
     };
+
+    /// All but the mix, which would need 0.2 s to return each time the effect is switched on.
+    void clear() noexcept {
+        isFresh = true;
+        for (Side& side : sides) {
+            side.line.clear_buffers();
+            side.returning = 0.0f;
+        }
+        for (StepSmoother* smoother : { &positionSmoother, &spreadSmoother, &feedbackSmoother }) smoother->restart();
+    }
 
     double sampleRate = 0.0;
     std::array<Side, 2> sides;

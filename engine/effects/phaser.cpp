@@ -24,16 +24,15 @@ public:
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
         frame.restart();
-        stages = {};
-        returning = {};
-        mix = 0.0f;
-        for (StepSmoother* smoother : { &positionSmoother, &spreadSmoother, &feedbackSmoother }) smoother->restart();
+        clear();
+        mix = unknown;
     }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         static constexpr float mixesByItself = 1.0f;
-        if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) return reinitialise();
+        if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) return clear();
+        if (mix == unknown) mix = clamp01(inputs.first(dryWet));
         const ParamPair place = positionSmoother.follow(inputs.pair(position), audio.n),
                         apart = spreadSmoother.follow(inputs.pair(spread), audio.n),
                         echo = feedbackSmoother.follow(inputs.pair(feedback), audio.n);
@@ -62,6 +61,15 @@ public:
     }
 
 private:
+    static constexpr float unknown = -1.0f;
+
+    /// All but the mix, which would need 0.2 s to return each time the effect is switched on.
+    void clear() noexcept {
+        stages = {};
+        returning = {};
+        for (StepSmoother* smoother : { &positionSmoother, &spreadSmoother, &feedbackSmoother }) smoother->restart();
+    }
+
     double sampleRate = 44100.0;
     std::array<Float4, 6> stages;
     Float4 returning;

@@ -78,6 +78,13 @@ TEST(Gates, SweepsGoOnBehindOn) {
     }
 }
 
+TEST(Gates, OpenFullyWithOn) {
+    for (const Gated& effect : { Gated{ 3, { { "Feedback", 0.0f } } }, Gated{ 4, { { "Feedback", 0.0f } } } }) {
+        const auto free = play(effect, "On", 0), cut = play(effect, "On", slices);
+        EXPECT_LT(differenceDb(free, cut, 560, 574), -60.0) << effect.type;
+    }
+}
+
 /// A bend in the wave gives a click away sooner than a step does.
 float sharpestBend(const std::vector<float>& sound) {
     float sharpest = 0.0f;
