@@ -178,14 +178,15 @@ void NoiseBleach::process(const Block& block) noexcept {
     GateControl ownControl;
     const bool isAsked = block.outputs > controlOutput;
     GateControl& control = isAsked ? *reinterpret_cast<GateControl*>(block.out[controlOutput]) : ownControl;
-    if (block.isSteady) {
-        depth = control.depth;
-        soloFades.fill(1.0f);
-        removedFade = 1.0f;
-    }
+    if (block.isSteady) depth = control.depth;
     findGains(control, block.n);
 
     const bool isSolo = depth > 0.0f && std::ranges::find(control.isSolo, 1.0f) != control.isSolo.end();
+    const auto isMuted = [&](std::size_t band) { return isSolo && control.isSolo[band] != 1.0f; };
+    if (block.isSteady) {
+        for (std::size_t band = 0; band < soloFades.size(); ++band) soloFades[band] = isMuted(band) ? 0.0f : 1.0f;
+        removedFade = isSolo ? 0.0f : 1.0f;
+    }
     const bool isFading = isSolo || std::ranges::any_of(soloFades, [](float fade) { return fade < 1.0f; });
     const bool givesRemoved =
         isAsked && control.givesRemoved == 1.0f && block.out[2] != nullptr && block.out[3] != nullptr;
@@ -200,9 +201,7 @@ void NoiseBleach::process(const Block& block) noexcept {
         const dsp::Ramp lowGain = gains[low].over(block.n, block.isSteady);
         const dsp::Ramp highGain = gains[high].over(block.n, block.isSteady);
         const auto lanes = [](float ofLow, float ofHigh) { return Float4(ofLow, ofLow, ofHigh, ofHigh); };
-        const auto stepOf = [&](std::size_t band) {
-            return isSolo && control.isSolo[band] != 1.0f ? -fadeStep : fadeStep;
-        };
+        const auto stepOf = [&](std::size_t band) { return isMuted(band) ? -fadeStep : fadeStep; };
         Float4 gain = lanes(lowGain.value, highGain.value), fade = lanes(soloFades[low], soloFades[high]);
         const Float4 gainStep = lanes(lowGain.step, highGain.step), soloStep = lanes(stepOf(low), stepOf(high));
         const Float4 silent(0.0f), full(1.0f);

@@ -78,8 +78,11 @@ TEST(Gates, SweepsGoOnBehindOn) {
     }
 }
 
-TEST(Gates, OpenFullyWithOn) {
-    for (const Gated& effect : { Gated{ 3, { { "Feedback", 0.0f } } }, Gated{ 4, { { "Feedback", 0.0f } } } }) {
+TEST(Gates, SoundAtOnceAsTheyDidBefore) {
+    const Gated effects[] = { { 3, { { "Feedback", 0.0f } } },
+                              { 4, { { "Feedback", 0.0f } } },
+                              { 12, { { "0 SUB", 0.0f }, { "1 SUB", 0.0f }, { "7 SOLO", 1.0f } } } };
+    for (const Gated& effect : effects) {
         const auto free = play(effect, "On", 0), cut = play(effect, "On", slices);
         EXPECT_LT(differenceDb(free, cut, 560, 574), -60.0) << effect.type;
     }
