@@ -239,7 +239,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
         if (message.samplePosition >= audio.slice_start + audio.n) break;
         const std::optional<ControllerMove> move = controllerMoveOf(message.data, message.numBytes);
         if (!move) continue;
-        if (midi.LEARN_HOST_POS != -1) {
+        if (midi.LEARN_HOST_POS != -1 && !isReset(*move)) {
             const SG_ID learning{ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX };
             midi.LEARN_HOST_POS = midi.LEARN_LEVEL = midi.LEARN_INDEX = -1;
             midi.LEARN_PANEL_FLAG = true;

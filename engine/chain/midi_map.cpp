@@ -9,8 +9,13 @@
 
 namespace tovex {
 
+namespace {
+
+constexpr int firstModeMessage = 120, lastModeMessage = 127, pitchBend = 130, channelPressure = 131;
+
+}  // namespace
+
 std::optional<ControllerMove> controllerMoveOf(const std::uint8_t* message, int bytes) noexcept {
-    constexpr int pitchBend = 130, channelPressure = 131;
     const int kind = bytes > 0 ? message[0] & 0xF0 : 0, channel = bytes > 0 ? (message[0] & 0x0F) + 1 : 0;
     // A control change divides by 128, so that its highest value stays just below the end of the travel.
     if (kind == 0xB0 && bytes >= 3)
@@ -20,6 +25,11 @@ std::optional<ControllerMove> controllerMoveOf(const std::uint8_t* message, int 
     if (kind == 0xD0 && bytes >= 2)
         return ControllerMove{ channel, channelPressure, static_cast<float>(message[1]) / 127.0f };
     return std::nullopt;
+}
+
+bool isReset(const ControllerMove& move) noexcept {
+    const bool isModeMessage = move.controller >= firstModeMessage && move.controller <= lastModeMessage;
+    return isModeMessage || move.position == (move.controller == pitchBend ? 0.5f : 0.0f);
 }
 
 // The file: a count, then for each binding channel, controller and host position, all 32-bit little-endian.

@@ -21,6 +21,10 @@ struct ControllerMove {
 };
 std::optional<ControllerMove> controllerMoveOf(const std::uint8_t* message, int bytes) noexcept;  // [audio]
 
+/// Whether the message may come from the host: many reset the pedal, the wheels and the pressure of all channels when a
+/// song starts, stops or jumps. MIDI learn must wait for a knob that is really moved.
+bool isReset(const ControllerMove& move) noexcept;  // [audio]
+
 /// False when the map could not be written; an older file then stays as it was.
 [[nodiscard]] bool saveMIDIMappingToFile(const std::vector<MIDIMAP_Structure>& map, const juce::File& file);
 /// Nothing when there is no such file or it can't be read. A damaged one yields the records that are left.

@@ -40,7 +40,7 @@ TEST_F(MidiControl, LearnsTheFirstControllerAndObeysItAtOnce) {
     };
     const Case cases[] = {
         { "control change", { 0xB2, 7, 127 }, 3, 7, 0.9921875f },
-        { "pitch bend at its centre", { 0xE0, 0, 64 }, 1, 130, 0.5f },
+        { "pitch bend", { 0xE0, 0, 96 }, 1, 130, 0.75f },
         { "channel pressure", { 0xDF, 127 }, 16, 131, 1.0f },
     };
     for (const Case& c : cases) {
@@ -61,6 +61,26 @@ TEST_F(MidiControl, LearnsTheFirstControllerAndObeysItAtOnce) {
         EXPECT_EQ(knob.settings.SG_MIDIMAP_CC, c.controller) << c.what;
         EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, c.position, 1e-4f) << c.what;
     }
+}
+
+TEST_F(MidiControl, LearnsTheMovedKnobAndNotWhatTheHostResetsWhenTheSongStarts) {
+    small.chain.MIDIMAP_start_learn(0, 0, 0);
+    for (const int channel : { 0, 1, 15 }) {
+        send({ 0xB0 | channel, 64, 0 });     // pedal up
+        send({ 0xB0 | channel, 123, 0 });    // all notes off
+        send({ 0xB0 | channel, 121, 0 });    // all controllers at rest
+        send({ 0xB0 | channel, 122, 127 });  // local control
+        send({ 0xB0 | channel, 1, 0 });
+        send({ 0xE0 | channel, 0, 64 });
+        send({ 0xD0 | channel, 0 });
+    }
+    playAndUpdate();
+    EXPECT_EQ(small.chain.midi.LEARN_HOST_POS, 0);
+    EXPECT_TRUE(small.chain.midi.MIDIMAP.empty());
+
+    send({ 0xB0, 21, 1 });
+    playAndUpdate();
+    EXPECT_EQ(knob.settings.SG_MIDIMAP_CC, 21);
 }
 
 TEST_F(MidiControl, LearningControllerZeroLeavesTheControlUnbound) {
