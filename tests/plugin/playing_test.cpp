@@ -301,13 +301,13 @@ TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
                                  chain.host.HOST_PARAMS[static_cast<std::size_t>(talk)]->HP_MASTER_INDEX)]
                              ->settings;
     chain.MIDIMAP_start_learn(talk, master.ID_LV, master.ID_SG);
-    play(juce::MidiMessage::controllerEvent(1, 20, 0));
+    play(juce::MidiMessage::controllerEvent(1, 20, 32));
     {
         const EngineGate::Visit visit(plugin.gate);
         play(juce::MidiMessage::controllerEvent(1, 20, 64));
         play(juce::MidiMessage::noteOn(1, 72, 0.9f));
     }
-    EXPECT_EQ(control(plugin, "Talk").getValue(), 0.0f);
+    EXPECT_EQ(control(plugin, "Talk").getValue(), 0.25f);
     play(juce::MidiMessage::controllerEvent(1, 21, 0));
     EXPECT_EQ(control(plugin, "Talk").getValue(), 0.5f);
     EXPECT_EQ(control(plugin, "Note").getCurrentValueAsText(), "C4");
