@@ -52,7 +52,7 @@ void reportControl(Engine_FX_Chain& chain, SG& sg, bool resendsAll) noexcept {
         auto curve = hasNewCurve ? chain.lent.copyOf(shownCurveOf(sg)) : nullptr;
         mustWait = hasNewCurve && curve == nullptr && LentMemory::fits(shownCurveOf(sg));
         const bool sendsCurve = hasNewCurve && !mustWait;
-        // While the song stands there is no trail. The last one lies where the old curve was.
+        // While the song is stopped there is no new trail, and the last one lies on the old curve.
         const bool sendsTrail = resendsAll || sendsCurve || (control.rec_updated && hasTrail(control));
         if (sendsCurve || sendsTrail || value != control.last_sent_in || output != control.last_sent_out ||
             shown != control.last_sent_follow)

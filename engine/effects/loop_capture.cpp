@@ -32,8 +32,9 @@ void LoopCapture::append(const float* left, const float* right, int n) noexcept 
     }
 }
 
-/// A stretch of up to 65536 samples in one piece. `start` may lie before the beginning of the ring. What the ring
-/// continues at its beginning is copied after its end; loops are cut much less often than sound arrives.
+/// A stretch of up to 65536 samples in one piece. `start` may lie before the beginning of the ring. Where the stretch
+/// crosses the ring's end, the rest is copied there: cheaper than storing each sample twice, since loops are rarely
+/// cut.
 const float* LoopCapture::recent(int side, int start, int count) noexcept {
     float* const ring = history[static_cast<size_t>(side)].data();
     const int first = start & (historyLength - 1);

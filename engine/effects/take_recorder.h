@@ -61,7 +61,7 @@ public:
     /// thread.
     void prepare(double newSampleRate);
 
-    /// The next sound doesn't continue the last one: another preset was loaded, or the song has stopped. [audio]
+    /// The next sound doesn't continue the last one: another preset was loaded, or the song starts or stops. [audio]
     void cut() noexcept { isCut = true; }
     /// Sends a finished take to its file. [audio]
     void deliver() noexcept;

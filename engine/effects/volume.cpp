@@ -106,6 +106,7 @@ public:
     void Clear_Buffers() noexcept override { recorder.cut(); }
     void reinitialise() noexcept override {
         frame.restart();
+        recorder.cut();
         delay.clear();
         for (StepGlide* glide : { &leftGlide, &rightGlide }) glide->restart();
         share.restart();

@@ -75,8 +75,8 @@ void writeShape(juce::XmlElement& parent, const KELO_SHAPE_Store& shape, const j
     element->setAttribute("LI", shape.linked ? 1 : 0);
     for (int key = 0; const int number : numbersOf(shape.grid)) element->setAttribute(gridKey(key++), number);
 
-    // A hand draws between the whole units. Rounded to them, a curve would look and sound a little different after each
-    // time it is saved.
+    // Drawn points lie between whole units. Rounded to these, a curve would look and sound a little different each time
+    // it is saved.
     const auto inUnits = [](float y) {
         const double exact = 100000.0 * static_cast<double>(y), whole = std::round(exact);
         return static_cast<float>(whole * 0.00001) == y ? whole : exact;

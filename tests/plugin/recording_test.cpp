@@ -5,6 +5,7 @@
 #include "plugin/leftovers.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/message_loop.h"
+#include "tools/host/plugin_file.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -41,6 +42,25 @@ TEST_F(Recordings, GoOnThroughPresetsAndProjects) {
     plugin.reset();
     ASSERT_EQ(lengths().size(), 1u);
     EXPECT_GE(lengths().begin()->second, 2 * 4800);
+}
+
+// Played freely, then along with the host: there all effects begin again.
+TEST_F(Recordings, HideTheStartOfTheSong) {
+    auto plugin = std::make_unique<KELOAudioProcessor>();
+    for (const char* const name : { "Pulse", "Talk", "With Host" }) control(*plugin, name).setValue(0.0f);
+    control(*plugin, "Catch").setValueNotifyingHost(1.0f);
+    RenderSettings live;
+    live.isOffline = live.startsPlaying = false;
+    live.transport = { { 1.0, TransportMove::play } };
+    render(*plugin, steadyTone(1.5), live);
+    plugin.reset();
+    const auto files = desktop().findChildFiles(juce::File::findFiles, false, "*.wav");
+    ASSERT_EQ(files.size(), 1);
+    const auto take = readSound(files[0], 48000.0);
+    float largestStep = 0.0f;
+    for (int i = take.getNumSamples() - 40000; i < take.getNumSamples(); ++i)
+        largestStep = std::max(largestStep, std::abs(take.getSample(0, i) - take.getSample(0, i - 1)));
+    EXPECT_LT(largestStep, 0.02f);
 }
 
 // A host was killed while it recorded. Files that another process is still writing look the same, but are newer.
