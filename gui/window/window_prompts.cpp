@@ -221,8 +221,10 @@ void WindowPrompts::handleCommandMessage(int isOk) {
     const auto entered = box->entered();
     waiting.pop_front();
     showNext();
-    const juce::ScopedValueSetter<bool> replying(isReplying, true);
+    isReplying = true;
+    const SafePointer<WindowPrompts> window(this);  // the answer may close it
     answered->reply(isOk != 0, entered);
+    if (window != nullptr) isReplying = false;
 }
 
 void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what,

@@ -258,6 +258,14 @@ TEST_F(Boxes, AppearOneAtATimeAndAnswerOnlyWindowsThatStillExist) {
     EXPECT_THAT(heard, ElementsAre("again no", "a ok", "Haze"));
 }
 
+// Some answers open a file manager. While that starts, the host may close the window.
+TEST_F(Boxes, SurviveAnAnswerThatClosesTheWindow) {
+    auto closing = std::make_unique<WindowPrompts>();
+    closing->confirm(window, "Show", "", [&](bool) { closing.reset(); });
+    closing->handleCommandMessage(true);
+    EXPECT_EQ(closing, nullptr);
+}
+
 TEST_F(Boxes, TakeTheKeysOnlyFromAPlayerWhoIsAnswering) {
     const auto takesKeys = [&] { return prompts.getChildComponent(0)->getWantsKeyboardFocus(); };
     prompts.inform(window, "Disk full", "");
