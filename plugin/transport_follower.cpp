@@ -29,6 +29,29 @@ TransportInfo advanced(TransportInfo position, int samples, double sampleRate) n
     return position;
 }
 
+/// In a tempo ramp some hosts report the tempo at its start until it ends, and only the position shows how fast the
+/// song really moves. Returns true when the shapes must find their place again.
+bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady) noexcept {
+    // Positions are often rounded to a 960th or a 1920th of a beat: a shorter stretch would give a trembling tempo.
+    constexpr double stretchSeconds = 0.1, toleranceBeats = 0.002, leastChange = 0.01;
+    if (!isSteady) {
+        aligned = measured = reported;
+        pace = reported.bpm;
+        return false;
+    }
+    const auto secondsSince = [&](const TransportInfo& start) {
+        return static_cast<double>(reported.samples - start.samples) / sampleRate;
+    };
+    if (secondsSince(measured) < stretchSeconds) return false;
+    const double bpm = (reported.ppq - measured.ppq) * 60.0 / secondsSince(measured);
+    measured = reported;
+    if (bpm < 0.25 * reported.bpm || bpm > 4.0 * reported.bpm) return false;  // the host doesn't count beats
+    if (std::abs(reported.ppq - aligned.ppq - secondsSince(aligned) * pace / 60.0) < toleranceBeats) return false;
+    aligned = reported;
+    pace = std::abs(bpm - reported.bpm) > leastChange * reported.bpm ? bpm : reported.bpm;
+    return true;
+}
+
 TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost,
                                             float offset) noexcept {
     const TransportInfo reported = host.value_or(TransportInfo{});
@@ -46,10 +69,12 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     started = reported.isPlaying && !lastReported.isPlaying;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
     lastReported = reported;
+    jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting);
 
     const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));
     if (!runsFree) {
         position = reported;
+        position.bpm = pace;
     } else {  // goes on from where it was; `endBlock` moves it
         position.bpm = reported.bpm;
         position.numerator = reported.numerator;

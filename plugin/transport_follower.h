@@ -21,9 +21,14 @@ public:
     void endBlock(int samples) noexcept;
 
 private:
+    bool followRamp(const TransportInfo& reported, bool isSteady) noexcept;
+
     double sampleRate = 44100.0;
     TransportInfo position;      // without the offset, as the engine runs
     TransportInfo lastReported;  // as the host sent it
+    TransportInfo aligned;       // where the shapes last took their place from the song
+    TransportInfo measured;      // start of the stretch over which the tempo is measured
+    double pace = 120.0;         // the tempo at which the song really moves
     int lastStep = -1;
     bool jumped = false, started = false, isResting = false;
 };

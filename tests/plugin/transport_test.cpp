@@ -87,6 +87,54 @@ TEST(TransportFollower, GoesOnWhileThePositionOfAPlayingHostRests) {
     }
 }
 
+/// Some hosts report the tempo at the start of a ramp until it ends, and round their positions.
+TEST(TransportFollower, KeepsTheShapesOnTheBeatInATempoRamp) {
+    constexpr double seconds = 10.0, ticksPerBeat = 1920.0;
+    constexpr auto lastSample = static_cast<std::int64_t>(seconds * rate);
+    struct Case {
+        const char* what;
+        double startBpm, endBpm;
+        int mostJumps;
+    };
+    constexpr Case cases[] = { { "steady", 120.0, 120.0, 0 },
+                               { "reported a little too low", 120.0, 120.01, 2 },
+                               { "slower", 140.0, 70.0, 100 },
+                               { "faster", 60.0, 180.0, 100 } };
+    for (const Case& c : cases)
+        for (const int blockSize : { 64, 1024, 4096 }) {
+            TransportFollower transport;
+            transport.prepare(rate);
+            double shapes = 0.0, worst = 0.0;
+            int jumps = -1;  // the start
+            for (std::int64_t sample = 0; sample < lastSample; sample += blockSize) {
+                const double time = static_cast<double>(sample) / rate;
+                const double beats = (c.startBpm + (c.endBpm - c.startBpm) * time / seconds / 2.0) * time / 60.0;
+                TransportInfo song = playingAt(std::floor(beats * ticksPerBeat) / ticksPerBeat, c.startBpm);
+                song.seconds = time;
+                song.samples = sample;
+                const TransportInfo block = transport.beginBlock(song, false, 0.5f);
+                if (transport.hasJumped()) shapes = block.ppq, ++jumps;
+                worst = std::max(worst, std::abs(shapes - beats));
+                shapes += blockSize * block.bpm / (60.0 * rate);
+                transport.endBlock(blockSize);
+            }
+            EXPECT_LT(worst, 0.01) << c.what << ", blocks of " << blockSize;
+            EXPECT_LE(jumps, c.mostJumps) << c.what << ", blocks of " << blockSize;
+        }
+}
+
+TEST(TransportFollower, KeepsTheReportedTempoOfAHostThatDoesNotCountBeats) {
+    TransportFollower transport;
+    transport.prepare(rate);
+    for (int sample = 0; sample < 48000; sample += 512) {
+        TransportInfo song = playingAt(0.0);
+        song.samples = sample;
+        EXPECT_EQ(transport.beginBlock(song, false, 0.5f).bpm, 120.0);
+        EXPECT_EQ(transport.hasJumped(), sample == 0);
+        transport.endBlock(512);
+    }
+}
+
 TEST(TransportFollower, ShiftsTheShapesByUpToTwoBeats) {
     struct Case {
         float offset;
