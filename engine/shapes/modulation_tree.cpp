@@ -150,7 +150,10 @@ void ModulationTree::process(const SliceRun& run) noexcept {
 }
 
 void ModulationTree::wakeAll() noexcept {
-    for (SG_Processor* node : SG_PROC_ORDER) node->needs_process = !node->isPlainParameter();
+    for (SG_Processor* node : SG_PROC_ORDER) {
+        node->needs_process = !node->isPlainParameter();
+        node->slots_move = true;
+    }
     findAwake();
 }
 

@@ -93,8 +93,13 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
     if (upstream != nullptr) upstream->SG_Process_node_Process(run);
     if (run.forced) settings.value_updated = settings.curve_changed = true;
     if (is_edited) readConstants();
-    const bool editing = processSlots(run);
-    followRateAndSync(run);
+    const bool editing = run.editor != nullptr && run.editor->enabled && run.editor->shows(settings);
+    if (editing || mustReadSlots()) {
+        processSlots(run, editing);
+        followRateAndSync(run);
+        last_slot_value[InputSlot::morph] = sg->get_morph_position();
+        slots_read = true;
+    }
     if (proc_selector == -1) proc_selector = valueOperation();
 
     // Without a stage of its own a generator holds its value; the value stages must not read what they wrote before.

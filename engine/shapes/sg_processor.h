@@ -138,7 +138,9 @@ public:
     float effective_rate = 0.0f;     // the Rate slot, translated from the sync type of the generator that feeds it
     float readahead_seconds = 0.0f;  // a slow follower asks its LFO to run this far ahead
     bool last_read_ahead = false;
-    bool is_edited = false;  // the shape editor has opened this generator's slots
+    bool is_edited = false;   // the shape editor has opened this generator's slots
+    bool slots_move = true;   // something that feeds the slots isn't at rest
+    bool slots_read = false;  // since the last preparation
 
     // Rise, fall and inertia: largest steps per sample.
     float rise_step = 1.0f, fall_step = 1.0f, inertia = 1.0f, velocity = 0.0f;
@@ -190,8 +192,11 @@ private:
     bool isParameter() const noexcept { return sg->settings.ID_LV < 0 && sg->settings.SG_MODE == SgMode::follow; }
     void passInput(int n) noexcept;  // in place of all stages below
 
+    /// Most slots are fed by knobs at rest: read once, they needn't be looked at until the next preparation.
+    bool mustReadSlots() const noexcept;
+
     // The stages of a slice, in this order. `editing` = the shape editor is open on this generator.
-    bool processSlots(const SliceRun& run) noexcept;  // computes the slot nodes; returns `editing`
+    void processSlots(const SliceRun& run, bool editing) noexcept;  // computes the slot nodes, too
     void followRateAndSync(const SliceRun& run) noexcept;
     void followInput(const SliceRun& run, bool editing) noexcept;  // SgMode::follow: the shape applied to the input
     void runLfo(const SliceRun& run, bool editing) noexcept;
@@ -202,6 +207,7 @@ private:
 
     int valueOperation() const noexcept;  // selected by the Proc slot
     void listChildren() noexcept;
+    bool hasMovingRate() const noexcept;
     void alignWithSong(const SliceRun& run) noexcept;
     void reportTriggers(const SliceRun& run, int count, double start, double advance) noexcept;
     void reportTrigger(const SliceRun& run, int sample, double phase) noexcept;

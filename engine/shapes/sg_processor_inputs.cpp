@@ -126,9 +126,20 @@ private:
 
 }  // namespace
 
-bool SG_Processor::processSlots(const SliceRun& run) noexcept {
+bool SG_Processor::mustReadSlots() const noexcept {
+    if (slots_move || !slots_read || is_edited) return true;
+    // Others write into the settings, too: slots that nothing feeds, and the morph position, which then has to follow
+    // its knob again.
+    const SG_Settings& settings = sg->settings;
+    const auto isNew = [&](int slot) {
+        return slot_node[slot] == nullptr && settings.SGC_GUI_CURRENT_IN[slot] != last_slot_value[slot];
+    };
+    return isNew(InputSlot::rate) || isNew(InputSlot::sync) ||
+           last_slot_value[InputSlot::morph] != sg->get_morph_position();
+}
+
+void SG_Processor::processSlots(const SliceRun& run, bool editing) noexcept {
     SG_Settings& settings = sg->settings;
-    const bool editing = run.editor != nullptr && run.editor->enabled && run.editor->shows(settings);
     for (int i = 0; i < children_count; ++i) {
         const int slot = children_slot[i];
         SG_Processor& child = *slot_node[slot];
@@ -144,12 +155,9 @@ bool SG_Processor::processSlots(const SliceRun& run) noexcept {
             if (child.sg->settings.value_updated) settings.curve_changed = true;
         }
     }
-    if (editing) {
-        run.editor->slot_value = run.editor->slot_value_b = settings.SGC_GUI_FOLLOW_OUT;
-        for (int slot = 0; slot < InputSlot::count; ++slot)
-            run.editor->slot_connected[slot] = slot_node[slot] != nullptr;
-    }
-    return editing;
+    if (!editing) return;
+    run.editor->slot_value = run.editor->slot_value_b = settings.SGC_GUI_FOLLOW_OUT;
+    for (int slot = 0; slot < InputSlot::count; ++slot) run.editor->slot_connected[slot] = slot_node[slot] != nullptr;
 }
 
 void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {

@@ -55,8 +55,11 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     if (upstream != nullptr && (settings.fx_active || isComputedAnyway))
         inputsMove = upstream->SG_Process_node_Pre_Process_Init(prepared, prep);
     if (children_count == -1) listChildren();
+    slots_move = hasMovingRate();
     for (int i = 0; i < children_count; ++i)
-        inputsMove |= slot_node[children_slot[i]]->SG_Process_node_Pre_Process_Init(prepared, prep);
+        slots_move |= slot_node[children_slot[i]]->SG_Process_node_Pre_Process_Init(prepared, prep);
+    slots_read = false;
+    inputsMove |= slots_move;
 
     const bool hasMoved = out_per_sample == 1;  // a value that has come to rest is computed once more
     const bool hasOwnTime = settings.SG_MODE >= SgMode::lfo && settings.SG_MODE <= SgMode::out;
@@ -77,6 +80,13 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
         ramp_done = rampSamples;
     }
     return false;
+}
+
+/// A generator without a Rate of its own takes the one of the follower that feeds it.
+bool SG_Processor::hasMovingRate() const noexcept {
+    if (upstream == nullptr || upstream->sg->settings.SG_MODE != SgMode::follow) return false;
+    const bool isPassedOn = sg->settings.SG_SYNC > 0 && upstream->sg->settings.SG_SYNC > 0;
+    return upstream->slots_move || (isPassedOn && upstream->needs_process);
 }
 
 void SG_Processor::listChildren() noexcept {
