@@ -204,17 +204,22 @@ void TakeRecorder::append(const float* sound, ParamPair gain, int count, Recordi
 }
 
 void TakeRecorder::start(const TransportInfo& info) noexcept {
-    // For hosts that report the last sample before a bar line when they mean the line.
-    constexpr double allowanceSeconds = 1e-5;
-    const double barSeconds = info.barSeconds();
-    const double seconds = std::clamp(finiteOr(info.seconds, 0.0), -1e9, 1e9);
-    const double bars = (seconds + allowanceSeconds) / barSeconds;
-    const double offset = (bars - std::floor(bars)) * barSeconds * sampleRate;
+    constexpr double roundingBeats = 0.002;  // of the positions that hosts report
+    const double barBeats = 4.0 * std::clamp(info.numerator, 1, 64) / std::clamp(info.denominator, 1, 64);
+    const double beatsBySeconds = std::clamp(finiteOr(info.seconds, 0.0), -1e9, 1e9) * info.bpm / 60.0;
+    // Unless the tempo has changed, the seconds tell the place to the sample.
+    const double songBeats = std::clamp(finiteOr(info.ppq, 0.0), -1e9, 1e9);
+    const double beats = std::abs(songBeats - beatsBySeconds) < roundingBeats ? beatsBySeconds : songBeats;
+    // After a change of meter only the host knows where its bars lie. Some report a bar line ahead, or none.
+    const double fromBarLine = beats - finiteOr(info.ppqOfBarStart, 0.0);
+    const double place = fromBarLine > -roundingBeats ? fromBarLine : beats;
+    const double beatsIntoBar = place - std::floor((place + roundingBeats) / barBeats) * barBeats;
+    const double offset = beatsIntoBar * 60.0 / info.bpm * sampleRate;
     take.left = tapes[0].rest.from(0);
     take.right = tapes[1].rest.from(0);
     take.sampleRate = sampleRate;
-    take.bar = static_cast<std::int64_t>(std::floor(bars));
-    take.silence = static_cast<std::int64_t>(std::clamp(offset, 0.0, longestSeconds * sampleRate));
+    take.bar = static_cast<std::int64_t>(std::floor((beats + roundingBeats) / barBeats));
+    take.silence = std::llround(std::clamp(offset, 0.0, longestSeconds * sampleRate));
     leftStep = rightStep = 0.0f;
     isCapturing = true;
 }

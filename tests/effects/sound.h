@@ -66,6 +66,8 @@ public:
     void playSlice(float* left, float* right, int n) noexcept {
         std::ranges::transform(values, pairs.begin(), [](const float& value) { return ParamPair{ &value }; });
         transport.seconds = startSeconds + position / rate;
+        transport.ppq = transport.seconds * transport.bpm / 60.0 + beatsAhead;
+        transport.ppqOfBarStart = barStart;
         SliceAudio audio = slice(left, right, n);
         if (mainInput != nullptr) {
             std::copy_n(mainInput->left.data() + position, n, audio.dry_left);
@@ -81,6 +83,8 @@ public:
     const Stereo* mainInput = nullptr;         // the plug-in's own input; without one, it is what the effect gets
     std::vector<float>* mainOutput = nullptr;  // gets the left side of that input, as the effect passes it on
     double startSeconds = 0.0;
+    double beatsAhead = 0.0;   // of a song at a steady tempo
+    double barStart = 0.0;     // as the host reports it, in beats
     std::vector<SG*> sources;  // the generator that feeds each control, if any does
 
 private:

@@ -76,6 +76,27 @@ TEST_F(Recorder, WritesEachTakeInTimeWithItsBar) {
     }
 }
 
+// The tempo or the meter has changed earlier in the song: 13.5 s into it, it has reached beat 30.
+TEST_F(Recorder, FindsTheBarLineAfterChangesOfTempoAndMeter) {
+    struct Case {
+        const char* host;
+        double barStart;
+        int silence;  // 24000 samples are a beat
+    };
+    for (const Case& c : { Case{ "knows its bars", 29.0, 24000 },
+                           { "reports no bar line", 0.0, 48000 },
+                           { "reports the next bar line", 32.0, 48000 } }) {
+        desktop.deleteRecursively();
+        auto player = armedPlayer(48000.0, 13.5);
+        player->beatsAhead = 3.0;
+        player->barStart = c.barStart;
+        record(*player, Stereo(std::vector<float>(6400, 0.25f)));
+        player.reset();
+        ASSERT_EQ(recordings().size(), 1u);
+        EXPECT_EQ(recordings()[0].sound.getNumSamples(), c.silence + 6400 + maxSliceSamples) << c.host;
+    }
+}
+
 // A player lets go of the foot switch for a moment, and closes the project while it is down again.
 TEST_F(Recorder, LosesNothingBetweenTwoTakesNorAtTheEnd) {
     constexpr int closes = 50 * maxSliceSamples, reopens = closes + maxSliceSamples, ends = 2 * closes;
