@@ -69,7 +69,8 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     started = reported.isPlaying && !lastReported.isPlaying;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
     lastReported = reported;
-    jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting);
+    const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
+    jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting && isNextBlock);
 
     const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));
     if (!runsFree) {

@@ -105,7 +105,14 @@ TEST(TransportFollower, KeepsTheShapesOnTheBeatInATempoRamp) {
             TransportFollower transport;
             transport.prepare(rate);
             double shapes = 0.0, worst = 0.0;
-            int jumps = -1;  // the start
+            int jumps = 0;
+            // The song may begin within a block. The samples before it count as beats, but not as samples.
+            constexpr int countIn = 768;
+            TransportInfo before = playingAt(-countIn * c.startBpm / (60.0 * rate), c.startBpm);
+            before.seconds = 0.0;
+            before.samples = 0;
+            transport.beginBlock(before, false, 0.5f);
+            transport.endBlock(countIn);
             for (std::int64_t sample = 0; sample < lastSample; sample += blockSize) {
                 const double time = static_cast<double>(sample) / rate;
                 const double beats = (c.startBpm + (c.endBpm - c.startBpm) * time / seconds / 2.0) * time / 60.0;
