@@ -32,17 +32,25 @@ TransportInfo advanced(TransportInfo position, int samples, double sampleRate) n
 /// In a tempo ramp some hosts report the tempo at its start until it ends, and only the position shows how fast the
 /// song really moves. Returns true when the shapes must find their place again.
 bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady) noexcept {
-    // Positions are often rounded to a 960th or a 1920th of a beat: a shorter stretch would give a trembling tempo.
-    constexpr double stretchSeconds = 0.1, toleranceBeats = 0.002, leastChange = 0.01;
-    if (!isSteady) {
-        aligned = measured = reported;
-        pace = reported.bpm;
-        return false;
-    }
+    constexpr double stretchSeconds = 0.1, leastChange = 0.01;
     const auto secondsSince = [&](const TransportInfo& start) {
         return static_cast<double>(reported.samples - start.samples) / sampleRate;
     };
-    if (secondsSince(measured) < stretchSeconds) return false;
+    if (!isSteady) {
+        aligned = measured = reported;
+        pace = reported.bpm;
+        grain = lastSpeed = 0.0;
+        return false;
+    }
+    // Hosts round their positions, some to a 48th of a beat, and the song seems to move unevenly. With too little
+    // tolerance the tempo would tremble.
+    if (const double blockSeconds = secondsSince(lastReported); blockSeconds > 0.0) {
+        const double speed = (reported.ppq - lastReported.ppq) / blockSeconds,
+                     lastOne = std::exchange(lastSpeed, speed);
+        if (lastOne != 0.0) grain = std::max(0.995 * grain, std::abs(speed - lastOne) * blockSeconds);
+    }
+    const double toleranceBeats = std::max(0.002, 1.5 * grain);
+    if (secondsSince(measured) < std::max(stretchSeconds, 100.0 * grain * 60.0 / reported.bpm)) return false;
     const double bpm = (reported.ppq - measured.ppq) * 60.0 / secondsSince(measured);
     measured = reported;
     if (bpm < 0.25 * reported.bpm || bpm > 4.0 * reported.bpm) return false;  // the host doesn't count beats
@@ -68,9 +76,9 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
     started = reported.isPlaying && !lastReported.isPlaying;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
-    lastReported = reported;
     const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
     jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting && isNextBlock);
+    lastReported = reported;
 
     const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));
     if (!runsFree) {

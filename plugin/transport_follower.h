@@ -29,6 +29,8 @@ private:
     TransportInfo aligned;       // where the shapes last took their place from the song
     TransportInfo measured;      // start of the stretch over which the tempo is measured
     double pace = 120.0;         // the tempo at which the song really moves
+    double lastSpeed = 0.0;      // beats per second, from the last two positions
+    double grain = 0.0;          // about how coarsely the host rounds positions, in beats
     int lastStep = -1;
     bool jumped = false, started = false, isResting = false;
 };

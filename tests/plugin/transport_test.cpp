@@ -130,6 +130,28 @@ TEST(TransportFollower, KeepsTheShapesOnTheBeatInATempoRamp) {
         }
 }
 
+TEST(TransportFollower, KeepsASteadyTempoHoweverRoughlyPositionsAreRounded) {
+    for (const double ticksPerBeat : { 1920.0, 480.0, 96.0, 48.0 })
+        for (const double bpm : { 60.0, 120.0, 174.0 })
+            for (const int blockSize : { 64, 512, 1024 }) {
+                TransportFollower transport;
+                transport.prepare(rate);
+                int jumps = 0;
+                for (int sample = 0; sample < 480000; sample += blockSize) {
+                    const double beats = sample / rate * bpm / 60.0;
+                    TransportInfo song = playingAt(std::floor(beats * ticksPerBeat) / ticksPerBeat, bpm);
+                    song.samples = sample;
+                    const TransportInfo block = transport.beginBlock(song, false, 0.5f);
+                    if (sample > 3 * 48000) {  // by then it knows how roughly
+                        EXPECT_EQ(block.bpm, bpm) << ticksPerBeat << ", blocks of " << blockSize;
+                        jumps += transport.hasJumped();
+                    }
+                    transport.endBlock(blockSize);
+                }
+                EXPECT_EQ(jumps, 0) << ticksPerBeat << " at " << bpm << ", blocks of " << blockSize;
+            }
+}
+
 TEST(TransportFollower, KeepsTheReportedTempoOfAHostThatDoesNotCountBeats) {
     TransportFollower transport;
     transport.prepare(rate);
