@@ -116,6 +116,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     else
         bridge.cut();
     resync_pending = true;
+    pendingSamples = 0;
 }
 
 /// The engine moves a control with one atomic store. The host is notified from here, on a thread that may wait for it.

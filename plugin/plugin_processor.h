@@ -188,12 +188,19 @@ private:
     void serveClosedWindow();  // [message]
     void passThrough(Block& block) noexcept;
     void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
-    /// Plays a few slices of silence in a new plug-in. Some controls reach others only one slice later, but a bounce may
-    /// begin with the first slice.
+    /// Plays a few slices of silence in a new plug-in. Some controls reach others only one slice later, but a bounce
+    /// may begin with the first slice.
     void settle();
     void takeNotes(const juce::MidiBuffer& midi) noexcept;
-    void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi, int start,
-                      int samples) noexcept;
+    /// A slice within the host's block, or a part of one.
+    struct Part {
+        int start, samples;
+        int pending = 0;           // samples of the slice that later blocks will bring
+        bool isContinued = false;  // an earlier block has begun it
+    };
+    void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi,
+                      Part part) noexcept;
+    int finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi) noexcept;
     void runChain(SliceAudio& slice, const TransportInfo& position) noexcept;
     bool isLevelDue(double& sinceReport, int samples) const noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
@@ -212,6 +219,7 @@ private:
     std::atomic<std::uint32_t> last_process_ms{ 0 };
     std::atomic<std::uint32_t> two_blocks_ms{ 0 };
     bool resync_pending = true;
+    int pendingSamples = 0;  // of a slice that the last block of a bounce has left unfinished
     TempoMemory tempo;
     TransportFollower transport;
     bool TransportSyncFlag = false;  // follow the host's transport; the chain writes it

@@ -116,11 +116,17 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
     takeNotes(midi);
     const auto host = read(getPlayHead(), tempo);
+    const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
+    const int finished = finishSlice(start, block, midi);
+    if (pendingSamples > 0) {  // it goes on in the next block, and so the controls have to wait
+        transport.endBlock(block.samples);
+        missedMidi.clear();
+        return true;
+    }
     serveEditor(hasPaused, host && host->isPlaying);
 
     const bool isPrepared = std::exchange(resync_pending, false),
                mustResync = std::exchange(fx_chain.host.SYNC_CHANGED, false) || isPrepared || hasPaused;
-    const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
     if (transport.hasStarted() || (isPrepared && isNonRealtime())) {
         beginSong(fx_chain);
         transport_fade = 0.0f;
@@ -130,15 +136,31 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     Update_Knobs_in_SG_CHAIN();
     // Curves and effects move from slice to slice. In a bounce the slices lie on a grid of the song, so that it sounds
     // the same however the host divides it into blocks. Live, the grid would cost one more slice per block.
-    for (int done = 0, samples = 0; done < block.samples; done += samples) {
+    for (int done = finished, samples = 0; done < block.samples; done += samples) {
         const TransportInfo position = advanced(start, done, sample_rate);
         const int intoGrid = isNonRealtime() ? static_cast<int>(position.samples & (maxSliceSamples - 1)) : 0;
-        samples = std::min(maxSliceSamples - intoGrid, block.samples - done);
-        processSlice(position, block, midi, done, samples);
+        const int length = maxSliceSamples - intoGrid;
+        samples = std::min(length, block.samples - done);
+        if (isNonRealtime()) pendingSamples = length - samples;
+        processSlice(position, block, midi, { done, samples, pendingSamples });
     }
     transport.endBlock(block.samples);
     missedMidi.clear();
     return true;
+}
+
+/// Continues the slice that the last block has left unfinished, before anything moves a control: controls move from
+/// slice to slice. Returns how many samples of the block that took.
+int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& block,
+                                    const juce::MidiBuffer& midi) noexcept {
+    const bool isInterrupted = transport.hasJumped() || resync_pending || fx_chain.host.SYNC_CHANGED ||
+                               fx_chain.NEEDS_PRE_INIT || !isNonRealtime();
+    if (isInterrupted) pendingSamples = 0;
+    const int samples = std::min(pendingSamples, block.samples);
+    if (samples == 0) return 0;
+    pendingSamples -= samples;
+    processSlice(start, block, midi, { 0, samples, pendingSamples, true });
+    return samples;
 }
 
 /// First the host's values of the controls, then the window's commands, then the reports to the window.
@@ -169,6 +191,7 @@ void KELOAudioProcessor::standInForHost() {
     const std::uint32_t now = juce::Time::getMillisecondCounter();
     if (isHostRunning() || now - last_stopped_tick_ms <= intervalMs) return;
     last_stopped_tick_ms = now;
+    pendingSamples = 0;
 
     // Nothing is heard, but the window must show what its commands do: the engine runs on silence.
     TransportInfo standing;
@@ -179,7 +202,7 @@ void KELOAudioProcessor::standInForHost() {
     fx_chain.restart_modulation();
     Block block(silence, unheard, 2, 2);
     for (int done = 0; done < block.samples; done += maxSliceSamples)
-        processSlice(standing, block, noMidi, done, maxSliceSamples);
+        processSlice(standing, block, noMidi, { done, maxSliceSamples });
     applied = preset_change.finish(fx_chain);
 }
 
@@ -194,7 +217,7 @@ void KELOAudioProcessor::settle() {
     TransportInfo song;
     for (int i = 0; i < slices; ++i) {
         song.isPlaying = i < playingSlices;
-        processSlice(song, block, noMidi, i * maxSliceSamples, maxSliceSamples);
+        processSlice(song, block, noMidi, { i * maxSliceSamples, maxSliceSamples });
     }
     transport_fade = start_fade = 0.0f;
     // What the host restores before its first block is no automation, which a preset would have to leave alone.
@@ -231,7 +254,8 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
 }
 
 void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi,
-                                      int start, int samples) noexcept {
+                                      Part part) noexcept {
+    const int start = part.start, samples = part.samples;
     std::array<float, maxSliceSamples> left, right, dryLeft, dryRight;
     std::copy_n(block.left + start, samples, left.data());
     std::copy_n((block.right != nullptr ? block.right : block.left) + start, samples, right.data());
@@ -254,6 +278,8 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     slice.midiOut = block.midi;
     slice.slice_start = start;
     slice.n = samples;
+    slice.pending = part.pending;
+    slice.isContinued = part.isContinued;
     slice.compute_waveforms = fx_chain.host.COMPUTE_WAVEFORMS;
     runChain(slice, position);
     release(preset_change.process(fx_chain, left.data(), right.data(), samples));

@@ -1,7 +1,7 @@
 // Checks that what is restored is what it was: restore_report sound|pictures [PRESET...]
-// "sound" bounces each factory preset with a new plug-in and with plug-ins that have been in use. "pictures" compares
-// windows after a project was restored, pixel by pixel, and writes those that differ to the folder "pictures"; it needs
-// a screen, such as that of xvfb-run. Exits with 1 after any difference.
+// "sound" bounces each factory preset with a new plug-in, in other blocks, and with plug-ins that have been in use.
+// "pictures" compares windows after a project was restored, pixel by pixel, and writes those that differ to the folder
+// "pictures"; it needs a screen, such as that of xvfb-run. Exits with 1 after any difference.
 
 #include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/preset_messages.h"
@@ -70,11 +70,11 @@ struct Use {
     bool isOffline, startsPlaying, hearsOther;
 };
 constexpr Use uses[] = {
-    { "stood still", 0.8591, true, false, false },
-    { "bounced", 1.2757, true, true, false },
-    { "played live", 1.2757, false, true, false },
-    { "played another preset", 1.0675, true, true, true },
-    { "played another preset live", 1.0675, false, true, true },
+    { "after it has stood still", 0.8591, true, false, false },
+    { "after it has bounced", 1.2757, true, true, false },
+    { "after it has played live", 1.2757, false, true, false },
+    { "after it has played another preset", 1.0675, true, true, true },
+    { "after it has played another preset live", 1.0675, false, true, true },
 };
 
 Sound bounce(const juce::File& preset, const juce::File& other, const Use* use, RenderSettings settings,
@@ -110,14 +110,19 @@ int checkSound(const Files& all, const Files& presets) {
                 settings.sampleRate = s.rate;
                 settings.blockSizes = { s.block };
                 const Sound first = bounce(preset, other, nullptr, settings, s.followsHost);
-                for (const Use& use : uses) {
-                    const double db = differenceInDb(first, bounce(preset, other, &use, settings, s.followsHost));
+                const auto compare = [&](const Use* use, const char* when) {
+                    const double db = differenceInDb(first, bounce(preset, other, use, settings, s.followsHost));
                     worst = std::max(worst, db);
-                    if (db <= limitDb) continue;
+                    if (db <= limitDb) return;
                     ++faults;
                     const std::lock_guard lock(output);
-                    std::printf("! %.0f dB  %s, after it has %s, at %.0f Hz\n", db, preset.getFileName().toRawUTF8(),
-                                use.what, s.rate);
+                    std::printf("! %.0f dB  %s, %s, at %.0f Hz\n", db, preset.getFileName().toRawUTF8(), when, s.rate);
+                };
+                for (const Use& use : uses) compare(&use, use.what);
+                settings.blockSizes.assign(1000, 512);
+                for (const int firstBlock : { 272, 17 }) {  // hosts begin a bounce with a block of any length
+                    settings.blockSizes.front() = firstBlock;
+                    compare(nullptr, "in other blocks");
                 }
             }
             const std::lock_guard lock(output);

@@ -41,6 +41,32 @@ void Engine_FX_Chain::process(SliceAudio& audio, bool stopped, float note_value)
 void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) noexcept {
     if (tree == nullptr) return;
     const TransportInfo& info = *audio.info;
+    const bool hasNewTempo = !audio.isContinued && prepareModulation(audio);
+    editor.SGC_GUI_RECORD.enabled = editor.SG_EDITOR_ON;
+    editor.SGC_GUI_RECORD.edited_id = editor.SG_EDITOR_ID;
+    editor.SGC_GUI_RECORD.playing = info.isPlaying;
+    tree->process({ .info = audio.info,
+                    .left = audio.left,
+                    .right = audio.right,
+                    .triggers = audio.grid_trigger_record,
+                    .n = audio.n,
+                    .pending = audio.pending,
+                    .isContinued = audio.isContinued,
+                    .editor = &editor.SGC_GUI_RECORD,
+                    .forced = NEEDS_PRE_INIT,
+                    .bar_seconds = barSeconds,
+                    .tempo_changed = hasNewTempo,
+                    .transport_sync = *audio.transport_sync,
+                    .read_ahead = host.READAHEAD,
+                    .note_value = note_value });
+    if (std::exchange(tree->isAwakeNew, false))
+        for (const auto& slot : FX_CHAIN) slot->copyRestingValues();
+    editor.RECORD_CHANGED |= std::exchange(editor.SGC_GUI_RECORD.updated, false);
+    NEEDS_PRE_INIT = false;
+}
+
+bool Engine_FX_Chain::prepareModulation(const SliceAudio& audio) noexcept {
+    const TransportInfo& info = *audio.info;
     const bool hasNewTempo = info.bpm != tempo || info.numerator != numerator || info.denominator != denominator;
     if (hasNewTempo) {
         tempo = info.bpm, numerator = info.numerator, denominator = info.denominator;
@@ -49,7 +75,7 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
 
     bool isBurst = false;
     if (REFRESH_COUNT >= 0) {
-        REFRESH_TIMER -= audio.n / host.SAMPLE_RATE;
+        REFRESH_TIMER -= (audio.n + audio.pending) / host.SAMPLE_RATE;
         if (REFRESH_TIMER < 0.0) {
             REFRESH_TIMER = refreshSeconds;
             --REFRESH_COUNT;
@@ -79,26 +105,7 @@ void Engine_FX_Chain::runModulation(const SliceAudio& audio, float note_value) n
                         .sample_rate = host.SAMPLE_RATE,
                         .bar_seconds = barSeconds,
                         .active_effects = &activeSlots });
-
-    editor.SGC_GUI_RECORD.enabled = editor.SG_EDITOR_ON;
-    editor.SGC_GUI_RECORD.edited_id = editor.SG_EDITOR_ID;
-    editor.SGC_GUI_RECORD.playing = info.isPlaying;
-    tree->process({ .info = audio.info,
-                    .left = audio.left,
-                    .right = audio.right,
-                    .triggers = audio.grid_trigger_record,
-                    .n = audio.n,
-                    .editor = &editor.SGC_GUI_RECORD,
-                    .forced = NEEDS_PRE_INIT,
-                    .bar_seconds = barSeconds,
-                    .tempo_changed = hasNewTempo,
-                    .transport_sync = *audio.transport_sync,
-                    .read_ahead = host.READAHEAD,
-                    .note_value = note_value });
-    if (std::exchange(tree->isAwakeNew, false))
-        for (const auto& slot : FX_CHAIN) slot->copyRestingValues();
-    editor.RECORD_CHANGED |= std::exchange(editor.SGC_GUI_RECORD.updated, false);
-    NEEDS_PRE_INIT = false;
+    return hasNewTempo;
 }
 
 bool Engine_FX_Chain::get_READAHEAD() const noexcept {

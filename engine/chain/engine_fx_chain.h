@@ -247,6 +247,8 @@ public:
 private:
     std::vector<SG*> allParameters() const;
     void runModulation(const SliceAudio& audio, float note_value) noexcept;
+    /// Once per slice. Returns whether the tempo or the time signature has changed.
+    bool prepareModulation(const SliceAudio& audio) noexcept;
     void takeMidi(const SliceAudio& audio) noexcept;
     void bind(const SG_ID& address, int channel, int controller) noexcept;
     SG* masterOf(const KELO_HOST_PARAM& parameter) const noexcept;

@@ -78,8 +78,9 @@ void DelayLine::do_read_block(float* dst, int nbr_spl, double dly_beg, double dl
                               int pos_in_block) const noexcept {
     const double lineSamples = std::ldexp(1.0, -oversampling);
     const auto step = rspl::FixedPoint::from(lineSamples + (dly_beg - dly_end) * sampleRate / nbr_spl);
-    auto position = rspl::FixedPoint::from(pos_in_block * lineSamples + writePos - dly_beg * sampleRate) -
-                    interpolator->get_group_delay();
+    // Apart, or the rounding would depend on where in the ring the line is.
+    auto position = rspl::FixedPoint::from(pos_in_block * lineSamples + writePos) -
+                    rspl::FixedPoint::from(dly_beg * sampleRate) - interpolator->get_group_delay();
     const float* const source = ring.get_buffer();
     const std::int64_t mask = (static_cast<std::int64_t>(ring.get_len()) << 32) - 1;
     const int sourceEnd = ring.get_len() + interpolator->get_impulse_len();

@@ -12,7 +12,8 @@ void DelayLineReaderPitch::clear_buffers() noexcept {
 }
 
 double DelayLineReaderPitch::samplesLeft(const Reader& reader) const noexcept {
-    return step() < 0.0 ? (reader.delay - shortestDelay()) / -step() : std::numeric_limits<double>::infinity();
+    return step() < 0 ? static_cast<double>(reader.delay - shortestDelay()) / static_cast<double>(-step())
+                      : std::numeric_limits<double>::infinity();
 }
 
 bool DelayLineReaderPitch::needsReader() const noexcept {
@@ -24,9 +25,9 @@ bool DelayLineReaderPitch::needsReader() const noexcept {
     return !isTransposing() || samplesLeft(newest) < (1.99 - newest.fade) * shortestWindow * sampleRate();
 }
 
-/// How much further back than `delay` the wave continues the current sound. From any other place the two readers would
-/// cancel each other while they fade, and each hand-over would pull the tone off its pitch.
-double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) const noexcept {
+/// How many seconds further back than `delay` the wave continues the current sound. From any other place the two
+/// readers would cancel each other while they fade, and each hand-over would pull the tone off its pitch.
+double DelayLineReaderPitch::fittingLag(Delay delay, int pos_in_block) const noexcept {
     constexpr double comparedRate = 12000.0, highestRate = 1.5 * comparedRate;  // after whole numbers of samples
     constexpr int mostPlaces = static_cast<int>(longestLag * highestRate) + 1,
                   mostCompared = static_cast<int>(comparedSeconds * highestRate) + 1;
@@ -40,8 +41,8 @@ double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) const no
         const auto readPast = [&](float* dst, int length, double from) {  // every `stride`th sample up to now
             line->read_block(dst, length, from + length * (stride - 1) / sampleRate(), from, pos_in_block - length);
         };
-        readPast(playing, compared, readers[count - 1].delay);
-        readPast(wave, last + compared, delay);
+        readPast(playing, compared, secondsOf(readers[count - 1].delay));
+        readPast(wave, last + compared, secondsOf(delay));
         float energy = 0.0f;
         for (int i = 0; i < compared; ++i) {
             playingEnergy += playing[i] * playing[i];
@@ -69,11 +70,11 @@ double DelayLineReaderPitch::fittingLag(double delay, int pos_in_block) const no
 }
 
 void DelayLineReaderPitch::startReader(int pos_in_block) noexcept {
-    double delay = shortestDelay();
+    Delay delay = shortestDelay();
     if (isTransposing()) {
         // A reader that is faster than the writer catches up with it during its fades, so it starts that far behind.
-        delay += std::max(speed - 1.0, 0.0) * 2.0 * window;
-        delay += fittingLag(delay, pos_in_block);
+        delay += delayOf(std::max(speed - 1.0, 0.0) * 2.0 * window);
+        delay += delayOf(fittingLag(delay, pos_in_block));
     }
     readers[count++] = { delay, 0.0 };
 }
@@ -86,36 +87,56 @@ int DelayLineReaderPitch::fadeSamples(const Reader& before, const Reader& reader
     return std::max(1, static_cast<int>(std::lround(std::max(shortest, std::min(left * window, time)))));
 }
 
-void DelayLineReaderPitch::read_data(float* const* dst, int nbr_spl, int pos_in_block) noexcept {
+/// For how long the reader moves evenly. One that has reached an end of the line stays there.
+int DelayLineReaderPitch::evenSamples(const Reader& reader) const noexcept {
+    const Delay way = step(), end = way < 0 ? shortestDelay() : longestDelayOfLines();
+    if (way == 0 || reader.delay == end) return std::numeric_limits<int>::max();
+    return static_cast<int>(std::max<Delay>(1, (end - reader.delay) / way));
+}
+
+void DelayLineReaderPitch::planFades() noexcept {
+    for (int i = 1; i < count; ++i) {
+        Reader& reader = readers[i];
+        reader.samplesToFade = fadeSamples(readers[i - 1], reader);
+        reader.fadeStep = (1.0 - reader.fade) / reader.samplesToFade;
+    }
+}
+
+void DelayLineReaderPitch::read_data(float* const* dst, int nbr_spl, int pos_in_block, bool isContinued) noexcept {
     constexpr int mostSamples = 64;
+    hasHandedOver |= !isContinued;
     for (int done = 0, length = 0; done < nbr_spl; done += length) {
-        if (needsReader()) startReader(pos_in_block + done);
-        length = std::min(nbr_spl - done, mostSamples);
-        int samplesToFade[mostReaders] = {};
-        for (int i = 1; i < count; ++i) {
-            samplesToFade[i] = fadeSamples(readers[i - 1], readers[i]);
-            length = std::min(length, samplesToFade[i]);
+        if (hasHandedOver) {
+            if (needsReader()) startReader(pos_in_block + done);
+            planFades();
         }
+        length = std::min(nbr_spl - done, mostSamples);
+        for (int i = 1; i < count; ++i) length = std::min(length, readers[i].samplesToFade);
+        for (int i = 0; i < count; ++i) length = std::min(length, evenSamples(readers[i]));
         int oldest = 0;
         for (int i = 0; i < count; ++i) {
             Reader& reader = readers[i];
-            const double begin = reader.delay, fadeStep = i > 0 ? (1.0 - reader.fade) / samplesToFade[i] : 0.0;
-            reader.delay = std::clamp(begin + length * step(), shortestDelay(), lines[0]->get_max_delay_time());
+            const double begin = secondsOf(reader.delay);
+            reader.delay = std::clamp(reader.delay + length * step(), shortestDelay(), longestDelayOfLines());
+            const double end = secondsOf(reader.delay);
             for (int side = 0; side < 2; ++side) {
                 float fresh[mostSamples], *const to = dst[side] + done;
-                lines[side]->read_block(i == 0 ? to : fresh, length, begin, reader.delay, pos_in_block + done);
+                lines[side]->read_block(i == 0 ? to : fresh, length, begin, end, pos_in_block + done);
                 if (i == 0) continue;
                 for (int k = 0; k < length; ++k) {
-                    const float x = static_cast<float>(reader.fade + k * fadeStep);
+                    const float x = static_cast<float>(reader.fade + k * reader.fadeStep);
                     to[k] += (fresh[k] - to[k]) * (x * x * (3.0f - 2.0f * x));
                 }
             }
-            reader.fade += length * fadeStep;
-            if (length == samplesToFade[i]) oldest = i;  // nothing is left of those before it
+            if (i == 0) continue;
+            reader.fade += length * reader.fadeStep;
+            reader.samplesToFade -= length;
+            if (reader.samplesToFade == 0) oldest = i;  // nothing is left of those before it
         }
         std::copy(readers + oldest, readers + count, readers);
         count -= oldest;
-        if (oldest > 0) readers[0].fade = 1.0;
+        hasHandedOver = oldest > 0;
+        if (hasHandedOver) readers[0].fade = 1.0;
     }
 }
 

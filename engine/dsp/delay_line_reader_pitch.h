@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cmath>
+#include <cstdint>
 
 namespace kqv::dsp::dly {
 
@@ -29,25 +30,42 @@ public:
 
     /// Forgets the running fades. Clearing the lines is up to their owner.
     void clear_buffers() noexcept;
-    /// `pos_in_block` counts from the next sample to be written, as in the lines themselves.
-    void read_data(float* const* dst, int nbr_spl, int pos_in_block) noexcept;
+    /// `pos_in_block` counts from the next sample to be written, as in the lines themselves. `isContinued`: the samples
+    /// belong to the last block, and are read as if they had been part of it.
+    void read_data(float* const* dst, int nbr_spl, int pos_in_block, bool isContinued = false) noexcept;
 
 private:
+    /// Delays count in 2^-24 samples. Their sums are exact, so the length of the blocks doesn't matter: the smallest
+    /// difference would lead the next reader to another place.
+    using Delay = std::int64_t;
+    static constexpr double delayUnits = 0x1p24;  // per sample
+
     struct Reader {
-        double delay = 0.0;  // seconds
-        double fade = 1.0;   // how far it has replaced the readers before it
+        Delay delay = 0;
+        double fade = 1.0;  // how far it has replaced the readers before it
+        double fadeStep = 0.0;
+        int samplesToFade = 0;
     };
 
+    Delay delayOf(double seconds) const noexcept { return std::llround(seconds * sampleRate() * delayUnits); }
+    /// Half a unit less, so that rounding on the way to the line can't change the unit.
+    double secondsOf(Delay delay) const noexcept {
+        return (static_cast<double>(delay) - 0.5) / (sampleRate() * delayUnits);
+    }
+
     bool isTransposing() const noexcept { return std::abs(speed - 1.0) > 0.001; }
-    double shortestDelay() const noexcept { return lines[0]->get_min_delay_time(); }
+    Delay shortestDelay() const noexcept { return delayOf(lines[0]->get_min_delay_time()); }
     double sampleRate() const noexcept { return lines[0]->get_sample_freq(); }
-    /// How far a reader moves in each sample, in seconds: away from the writer, or towards it.
-    double step() const noexcept { return isTransposing() ? (1.0 - speed) / sampleRate() : 0.0; }
+    Delay longestDelayOfLines() const noexcept { return delayOf(lines[0]->get_max_delay_time()); }
+    /// How far a reader moves in each sample: away from the writer, or towards it.
+    Delay step() const noexcept { return isTransposing() ? std::llround((1.0 - speed) * delayUnits) : 0; }
     /// Until a reader catches up with the writer. From there on it would play untransposed.
     double samplesLeft(const Reader& reader) const noexcept;
     bool needsReader() const noexcept;
     void startReader(int pos_in_block) noexcept;
-    double fittingLag(double delay, int pos_in_block) const noexcept;
+    double fittingLag(Delay delay, int pos_in_block) const noexcept;
+    int evenSamples(const Reader& reader) const noexcept;
+    void planFades() noexcept;
     int fadeSamples(const Reader& before, const Reader& reader) const noexcept;
 
     std::array<const DelayLineReadInterface*, 2> lines{};
@@ -56,6 +74,7 @@ private:
     static constexpr int mostReaders = 3;
     Reader readers[mostReaders];
     int count = 1;
+    bool hasHandedOver = false;  // with the last sample
 };
 
 }  // namespace kqv::dsp::dly

@@ -35,12 +35,16 @@ struct ParamPair {
 /// The parameters of one slot for one slice, in the order of its type's descriptors. All values run 0..1.
 class SlotInputs {
 public:
-    SlotInputs(const ParamPair* parameterPairs, SG* const* sources, int parameterCount) noexcept
-        : pairs(parameterPairs), sourceGenerators(sources), count(parameterCount) {}
+    /// `firstValues`: those of the whole slice, when this is the rest of one. Otherwise null.
+    SlotInputs(const ParamPair* parameterPairs, SG* const* sources, int parameterCount,
+               const float* firstValues = nullptr) noexcept
+        : pairs(parameterPairs), sourceGenerators(sources), earlier(firstValues), count(parameterCount) {}
 
     int size() const noexcept { return count; }
     const ParamPair& pair(int i) const noexcept { return pairs[i]; }
-    float first(int i) const noexcept { return pairs[i].v[0]; }
+    /// What applies to the whole slice, where a control isn't followed from sample to sample.
+    float first(int i) const noexcept { return earlier != nullptr ? earlier[i] : pairs[i].v[0]; }
+    const float* firstValues() const noexcept { return earlier; }
     bool on(int i) const noexcept { return first(i) > 0.5f; }
     int choice(int i, int steps) const noexcept { return quantize_01(first(i), steps); }
     /// The generator that feeds the parameter's main input, or null.
@@ -49,6 +53,7 @@ public:
 private:
     const ParamPair* pairs;
     SG* const* sourceGenerators;
+    const float* earlier;
     int count;
 };
 
@@ -81,9 +86,13 @@ struct SliceAudio {
     juce::MidiBuffer* midiOut = nullptr;  // the host's own buffer. New events stay within the slice
     int slice_start = 0;                  // of this slice within the host's block
     int n = 0;                            // 1..64
-    bool compute_waveforms = true;        // the editor's preference: effects may skip their displays
-    bool isChecked = false;               // left and right hold nothing that isn't sound, such as NaN
-    bool isUntouched = false;             // the effect has left them as they were
+    // In a bounce a slice can begin in one block of the host and end in a later one. It must sound as if it were whole,
+    // so what is decided once per slice is decided in its first part.
+    int pending = 0;                // samples that later parts will bring
+    bool isContinued = false;       // not the first part
+    bool compute_waveforms = true;  // the editor's preference: effects may skip their displays
+    bool isChecked = false;         // left and right hold nothing that isn't sound, such as NaN
+    bool isUntouched = false;       // the effect has left them as they were
 
     // What a slot needs only until it has processed the slice. Lying here, it is always in the cache; with a hundred
     // instances, memory of each effect's own would have left it by the next slice.

@@ -33,6 +33,7 @@ Engine_FX::Engine_FX(const juce::XmlElement* element, double sampleRate, int hos
     }
     processors.resize(params.size());
     pairs.resize(params.size());
+    firstValues.resize(params.size());
     sources.resize(params.size());
     moved.reserve(params.size());
 
@@ -102,9 +103,12 @@ void Engine_FX::process(SliceAudio& audio) noexcept {
         const SgBlock& values = *parameter.node->block;
         *parameter.pair = { values.out, values.out_per_sample };
     }
+    if (audio.pending > 0 && !audio.isContinued)
+        std::ranges::transform(pairs, firstValues.begin(), [](const ParamPair& pair) { return pair.v[0]; });
 
     audio.isUntouched = false;
-    effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size())));
+    effect->process(audio, SlotInputs(pairs.data(), sources.data(), static_cast<int>(pairs.size()),
+                                      audio.isContinued ? firstValues.data() : nullptr));
 
     // One bad sample would stay in the effect's feedback for good, or ring there for seconds, and do the same in every
     // effect after it.

@@ -65,6 +65,7 @@ private:
     const EffectType* row = nullptr;  // null when the type doesn't exist
     std::vector<ParamPair> pairs;     // the slice's values, one per parameter. Resting ones lie here, side by side
     std::vector<Moved> moved;         // parameters that may change within a slice; the others hold one value
+    std::vector<float> firstValues;   // of a slice that ends in a later block
     std::vector<SG*> sources;         // what feeds the parameters' main inputs
     bool hasNodes = false, sourcesKnown = false;
 };

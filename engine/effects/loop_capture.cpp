@@ -147,7 +147,7 @@ void LoopCapture::process(float* left, float* right, int n, const Playing& playi
     StereoCopy output;
     for (int done = 0, count = 0; done < n; done += count) {
         const bool isTriggered = done == playing.triggerSample, isRenewalDue = samplesToRenewal <= 0;
-        const int sliceSample = newest - n + done;
+        const int sliceSample = newest - playing.after - n + done;
         if (isRenewalDue) samplesToRenewal += renewalInterval;
         if (isTriggered) {
             FLUX_Trig(playing.frequencyHz, sliceSample, 1.0f);

@@ -22,6 +22,7 @@ public:
 
     struct Playing {
         double frequencyHz = 0.0, leftRatio = 1.0, rightRatio = 1.0;
+        int after = 0;            // samples of the newest slice that follow those to be played
         int triggerSample = -1;   // of those to be played: a new loop starts there. -1 = none
         float renewal = 0.0f;     // share of the loop that fresh sound replaces every 1.4 ms
         float fadeStep = 0.001f;  // of the crossfade to a new loop, per sample

@@ -37,10 +37,10 @@ inline void multiply(float* samples, ParamPair gain, int n) noexcept {
 class StepGlide {
 public:
     /// The control without its steps: at rest `control` itself, otherwise n + 1 values in `values`, where those of the
-    /// control may already be.
-    ParamPair follow(ParamPair control, int n, float* values) noexcept {
+    /// control may already be. A slice that is continued goes on as its curve does: what was announced can be a guess.
+    ParamPair follow(ParamPair control, int n, float* values, bool isContinued = false) noexcept {
         const float start = control.v[0];
-        if (isFresh) announced = start;
+        if (isFresh || isContinued) announced = start;
         if (start != announced) {
             height = height * static_cast<float>(remaining) / length + announced - start;
             remaining = length;
@@ -84,14 +84,14 @@ private:
 class DryWetMix {
 public:
     /// `values` must last as long as this slice is mixed.
-    void follow(ParamPair control, int n, DryWetValues& values) noexcept {
+    void follow(ParamPair control, int n, DryWetValues& values, bool isContinued = false) noexcept {
         for (int i = 0; i <= n * control.per_sample; ++i) {
             const DryWetGains gains(clamp01(control.v[i]));
             values.dry[i] = gains.dry;
             values.wet[i] = gains.wet;
         }
-        dry = dryGlide.follow({ values.dry, control.per_sample }, n, values.dry);
-        wet = wetGlide.follow({ values.wet, control.per_sample }, n, values.wet);
+        dry = dryGlide.follow({ values.dry, control.per_sample }, n, values.dry, isContinued);
+        wet = wetGlide.follow({ values.wet, control.per_sample }, n, values.wet, isContinued);
     }
     /// The next slice starts at its control's value.
     void restart() noexcept {
@@ -195,7 +195,7 @@ public:
             audio.isUntouched = true;
             return off;
         }
-        mix.follow(dryWet, audio.n, audio.mix);
+        mix.follow(dryWet, audio.n, audio.mix, audio.isContinued);
         if (mix.isDry()) holdBack(audio, audio.left, audio.right, 0);
         source->take(audio.left, audio.right, audio.n);
         if (!mix.isDry()) return heard;

@@ -29,7 +29,10 @@ void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept
         piece.left += begin;
         piece.right += begin;
         piece.n = end - begin;
-        processPiece(piece, SlotInputs(pairs.data(), nullptr, inputs.size()));
+        piece.pending = end == audio.n ? audio.pending : 0;
+        piece.isContinued = begin == 0 && audio.isContinued;
+        processPiece(piece, SlotInputs(pairs.data(), nullptr, inputs.size(),
+                                       piece.isContinued ? inputs.firstValues() : nullptr));
     }
 }
 
@@ -77,7 +80,7 @@ void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) no
         in[0] = entering[0];
         in[1] = entering[1];
     }
-    module.process(in, out, audio.n);
+    module.process(in, out, audio.n, 2, audio.pending, audio.isContinued);
     if (needs.gain == 1.0f) return;
     for (float* side : out)
         for (int i = 0; i < audio.n; ++i) side[i] *= needs.gain;

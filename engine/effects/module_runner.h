@@ -35,7 +35,9 @@ public:
     /// The next block begins as if the module were new, except for its parameters.
     void clear() noexcept { mustClear = true; }
 
-    void process(const float* const* in, float* const* out, int n, int outputs = 2) noexcept {
+    /// `pending` and `isContinued` as in a slice.
+    void process(const float* const* in, float* const* out, int n, int outputs = 2, int pending = 0,
+                 bool isContinued = false) noexcept {
         if (mustClear) {
             kqv::piapi::EventTs& event = events[static_cast<std::size_t>(eventCount++)];
             event.type = kqv::piapi::resetRequest;
@@ -49,6 +51,8 @@ public:
         block.nbr_chn_in = 2;
         block.nbr_chn_out = outputs;
         block.nbr_spl = n;
+        block.nbr_spl_pending = pending;
+        block.is_continued = isContinued;
         module->process_block(block);
     }
     /// Replaces `process` while the module isn't heard.

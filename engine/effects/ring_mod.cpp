@@ -60,7 +60,7 @@ private:
     };
 
     void filter(SliceAudio& audio, const SlotInputs& inputs) noexcept;
-    void makeWet(SliceAudio& audio, const SlotInputs& inputs, bool isMuted) noexcept;
+    void makeWet(SliceAudio& audio, const SlotInputs& inputs, ParamPair level) noexcept;
     void renderLoop(const SliceAudio& audio, const SlotInputs& inputs, Stretch part) noexcept;
     void renderTone(const SlotInputs& inputs, Stretch part) noexcept;
     void playVoices(const SlotInputs& inputs, Stretch part) noexcept;
@@ -92,9 +92,9 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
 
     const float gain = 0.5f * std::pow(10.0f, 1.8f * inputs.first(wetGain) - 1.0f);
     float levels[maxSliceSamples + 1], boosts[maxSliceSamples + 1];
-    const ParamPair level = volumeGlide.follow(inputs.pair(volume), n, levels);
-    const ParamPair boost = boostGlide.follow({ &gain, 0 }, n, boosts);
-    makeWet(audio, inputs, level.restsAt(0.0f));
+    const ParamPair level = volumeGlide.follow(inputs.pair(volume), n, levels, audio.isContinued);
+    const ParamPair boost = boostGlide.follow({ &gain, 0 }, n, boosts, audio.isContinued);
+    makeWet(audio, inputs, level);
     for (int i = 0; i < n; ++i) {
         const float wet = level.at(i) * boost.at(i);
         audio.left[i] *= wet;
@@ -103,12 +103,19 @@ void Zazure_FX_RingMod::filter(SliceAudio& audio, const SlotInputs& inputs) noex
     frame.end(audio);
 }
 
-/// Replaces the input by the sound of the mode. Another mode waits until the old one has faded out.
-void Zazure_FX_RingMod::makeWet(SliceAudio& audio, const SlotInputs& inputs, bool isMuted) noexcept {
+/// Replaces the input by the sound of the mode. Another mode waits until the old one has faded out. In pauses the ring
+/// stands still, which saves time: from the very sample where its level reaches 0 up to the one where it rises again,
+/// so that it continues at the same place however the song is divided into slices.
+void Zazure_FX_RingMod::makeWet(SliceAudio& audio, const SlotInputs& inputs, ParamPair level) noexcept {
+    int first = 0, end = level.restsAt(0.0f) ? 0 : audio.n;
+    while (first < end && level.at(first) == 0.0f) ++first;
+    while (first < end && level.at(end - 1) == 0.0f) --end;
     turns.run(inputs.choice(modulation, std::size(modes)), audio.left, audio.right, audio.n,
-              [&](int mode, int begin, int count) {
+              [&](int mode, int turnBegin, int turnCount) {
+                  const int begin = std::max(first, turnBegin), count = std::min(end, turnBegin + turnCount) - begin;
+                  if (count <= 0) return;
                   const Stretch part{ audio.left + begin, audio.right + begin, begin, count };
-                  switch (isMuted ? Source::input : modes[mode].source) {
+                  switch (modes[mode].source) {
                       case Source::input:
                           break;
                       case Source::loop:
@@ -135,6 +142,7 @@ void Zazure_FX_RingMod::renderLoop(const SliceAudio& audio, const SlotInputs& in
     playing.rightRatio = spreadRatio(inputs.pair(spread).at(part.last()));
     playing.leftRatio = spreadRatio(1.0 - inputs.pair(spread).at(part.last()));
     playing.fadeStep = static_cast<float>(50.0 / sampleRate);
+    playing.after = audio.n - part.begin - part.n;
     constexpr int newSegment = 1;  // a curve that sends triggers has reached its next point
     if (const int* const triggers = audio.grid_trigger_record;
         triggers != nullptr && (triggers[66] & newSegment) != 0) {

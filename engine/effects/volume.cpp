@@ -132,7 +132,7 @@ private:
         ParamPair left, right;
     };
     using GainValues = std::array<float, maxSliceSamples + 1>;
-    Gains gains(const SlotInputs& inputs, int n, std::array<GainValues, 2>& values) noexcept;
+    Gains gains(const SlotInputs& inputs, const SliceAudio& audio, std::array<GainValues, 2>& values) noexcept;
     void mix(const SliceAudio& audio) noexcept;
 
     // What each slice reads lies together, in front of the 8 KB that only recordings need.
@@ -146,8 +146,9 @@ private:
     TakeRecorder recorder;
 };
 
-auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n, std::array<GainValues, 2>& values) noexcept
-    -> Gains {
+auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, const SliceAudio& audio,
+                                   std::array<GainValues, 2>& values) noexcept -> Gains {
+    const int n = audio.n;
     const bool isFine = inputs.on(fineOn);
     const ParamPair volume = inputs.pair(isFine ? fineVolume : level), position = inputs.pair(pan);
     const float rangeDb = static_cast<float>(inputs.choice(fineRange, 36));
@@ -169,7 +170,8 @@ auto Zazure_FX_Volume_Pedal::gains(const SlotInputs& inputs, int n, std::array<G
         for (int i = 0; i < count; ++i) gain[i] = both[i] * (position.per_sample == 0 ? resting : law(towards(i)));
     }
     float *const left = values[0].data(), *const right = values[1].data();
-    return { leftGlide.follow({ left, perSample }, n, left), rightGlide.follow({ right, perSample }, n, right) };
+    return { leftGlide.follow({ left, perSample }, n, left, audio.isContinued),
+             rightGlide.follow({ right, perSample }, n, right, audio.isContinued) };
 }
 
 void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs) noexcept {
@@ -189,7 +191,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
 
     std::array<GainValues, 2> gainValues;
-    const auto [gainLeft, gainRight] = gains(inputs, n, gainValues);
+    const auto [gainLeft, gainRight] = gains(inputs, audio, gainValues);
     // A pan law rounds its 1 in the middle. A slot that does nothing must be transparent to the bit.
     const auto isUnity = [](ParamPair gain) { return gain.per_sample == 0 && std::abs(gain.v[0] - 1.0f) < 1e-5f; };
     if (!isUnity(gainLeft) || !isUnity(gainRight)) {
@@ -207,7 +209,7 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
         }
     }
     DryWetValues shareValues;
-    share.follow(inputs.pair(dryWet), n, shareValues);
+    share.follow(inputs.pair(dryWet), n, shareValues, audio.isContinued);
     if (share.isWet())
         mainShare = isMainMix ? 1.0f : 0.0f;
     else

@@ -113,14 +113,12 @@ void ColorMe::process(const Block& block) noexcept {
     // If the first two formants were only one sample apart, each step would have to wait for the whole of the one
     // before.
     constexpr int lag = 2;
-    const int n = block.n;
-    Formants::Run pair = firstTwo.begin(n, block.isSteady), last = third.begin(n, block.isSteady);
-    for (std::size_t i = 0; i < pair.tuning.now.size(); ++i) {
-        Float4& value = pair.tuning.now[i];
-        value = dsp::mergeLanes(2, 3, value - Float4(lag) * pair.tuning.step[i], value);
-    }
-
-    dsp::Ramp gain = inputGain.over(n, block.isSteady);
+    const int n = block.n, whole = n + block.pending;
+    if (!block.isContinued)
+        paused = { firstTwo.begin(whole, block.isSteady), third.begin(whole, block.isSteady),
+                   inputGain.over(whole, block.isSteady) };
+    Formants::Run pair = paused.firstTwo, last = paused.third;
+    dsp::Ramp gain = paused.inputGain;
     const float *const left = block.in[0], *const right = block.in[1];
     float *const leftOut = block.out[0], *const rightOut = block.out[1];
     Float4 before, twoBefore;  // the pair's last outputs
@@ -137,11 +135,15 @@ void ColorMe::process(const Block& block) noexcept {
     };
     // A formant waits before the block has reached it and after it has left.
     const auto enterSomeLanes = [&](int step) {
-        const Formants::Memory memory = pair.memory;
+        const Formants::Run waiting = pair;
         enter(step < n ? input(step) : Float4());
         const int firstLane = step < n ? 0 : 2, lastLane = step < lag ? 1 : 3;
-        pair.memory.band = dsp::mergeLanes(firstLane, lastLane, pair.memory.band, memory.band);
-        pair.memory.low = dsp::mergeLanes(firstLane, lastLane, pair.memory.low, memory.low);
+        const auto keepWaiting = [=](Float4& value, Float4 old) {
+            value = dsp::mergeLanes(firstLane, lastLane, value, old);
+        };
+        keepWaiting(pair.memory.band, waiting.memory.band);
+        keepWaiting(pair.memory.low, waiting.memory.low);
+        for (std::size_t i = 0; i < pair.tuning.now.size(); ++i) keepWaiting(pair.tuning.now[i], waiting.tuning.now[i]);
     };
 
     int step = 0;
@@ -156,6 +158,7 @@ void ColorMe::process(const Block& block) noexcept {
     }
     firstTwo.end(pair);
     third.end(last);
+    if (block.pending > 0) paused = { pair, last, gain };
 }
 
 }  // namespace kqv::pi::colorme

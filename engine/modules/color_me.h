@@ -64,6 +64,12 @@ private:
     dsp::Glide inputGain;
     // Left and right of the first formant share a vector with those of the second, which runs a few samples behind.
     Formants firstTwo, third;
+    /// Of a block that arrives in parts: each goes on exactly as the last one ended. Distortion behind the filters
+    /// would raise the smallest difference by 60 dB.
+    struct Paused {
+        Formants::Run firstTwo, third;
+        dsp::Ramp inputGain{};
+    } paused;
 };
 
 }  // namespace kqv::pi::colorme

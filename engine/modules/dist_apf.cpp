@@ -55,6 +55,8 @@ void DistApf::clear() noexcept {
 
 void DistApf::process(const Block& block) noexcept {
     if (block.isSteady) lastGain = gain;
+    const float part = static_cast<float>(block.n) / static_cast<float>(block.n + block.pending);
+    const float nextGain = block.pending == 0 ? gain : lastGain + (gain - lastGain) * part;
 
     // A path that starts takes over the other one's filter. The oversampler runs silently until it has filled.
     if (isOversampling && modeFade == unheard) {
@@ -66,12 +68,12 @@ void DistApf::process(const Block& block) noexcept {
     const float start = modeFade, step = (isOversampling ? 1.0f : -1.0f) / modeFadeSamples;
     modeFade = std::clamp(start + step * static_cast<float>(block.n), unheard, 1.0f);
     if (start == 1.0f && isOversampling) {
-        processOversampled(block, block.out);
+        processOversampled(block, block.out, nextGain);
     } else {
-        processPlain(block, block.out);
+        processPlain(block, block.out, nextGain);
         if (start != modeFade) {
             float* const fade[] = { fadeSamples[0].data(), fadeSamples[1].data() };
-            processOversampled(block, fade);
+            processOversampled(block, fade, nextGain);
             for (int c : { 0, 1 })
                 for (int i = 0; i < block.n; ++i) {
                     const float share = std::clamp(start + step * static_cast<float>(i), 0.0f, 1.0f);
@@ -79,16 +81,16 @@ void DistApf::process(const Block& block) noexcept {
                 }
         }
     }
-    lastGain = gain;
+    lastGain = nextGain;
 }
 
-void DistApf::processPlain(const Block& block, float* const* out) noexcept {
-    plain.process(out, block.in, block.n, lastGain, gain);
+void DistApf::processPlain(const Block& block, float* const* out, float nextGain) noexcept {
+    plain.process(out, block.in, block.n, lastGain, nextGain);
 }
 
-void DistApf::processOversampled(const Block& block, float* const* out) noexcept {
+void DistApf::processOversampled(const Block& block, float* const* out, float nextGain) noexcept {
     float* const* const fast = oversampler.up(block.in, block.n);
-    oversampled.process(fast, fast, 4 * block.n, lastGain, gain);
+    oversampled.process(fast, fast, 4 * block.n, lastGain, nextGain);
     oversampler.down(out, block.n);
 }
 

@@ -41,11 +41,11 @@ private:
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
 
-    void processPlain(const Block& block, float* const* out) noexcept;
-    void processOversampled(const Block& block, float* const* out) noexcept;
+    void processPlain(const Block& block, float* const* out, float nextGain) noexcept;
+    void processOversampled(const Block& block, float* const* out, float nextGain) noexcept;
 
     double sampleRate = 44100.0;
-    float gain = 1.0f, lastGain = 1.0f;
+    float gain = 1.0f, lastGain = 1.0f;  // of the whole block, and where the last sample left it
     bool isOversampling = false;
     float modeFade = 0.0f;  // share of the oversampled path; it changes mode without a step
     Path plain, oversampled;

@@ -68,8 +68,11 @@ void EffectModule::update_param(bool force) noexcept {
 
 void EffectModule::do_process_block(piapi::ProcInfo& proc) noexcept {
     events.handle_msg(proc);
-    states.process_block(proc.nbr_spl);
-    update_param(false);
+    const bool isContinued = proc.is_continued && !events.is_steady_requested() && !events.is_clear_requested();
+    if (!isContinued) {
+        states.process_block(proc.nbr_spl + proc.nbr_spl_pending);
+        update_param(false);
+    }
     if (events.is_clear_requested()) clear();
 
     const float* const bothSides[] = { proc.in_arr[0], proc.in_arr[0] };
@@ -78,6 +81,8 @@ void EffectModule::do_process_block(piapi::ProcInfo& proc) noexcept {
               .outputs = proc.nbr_chn_out,
               .aux_in = proc.aux_in < 0 ? nullptr : proc.in_arr + proc.aux_in,
               .n = proc.nbr_spl,
+              .pending = proc.nbr_spl_pending,
+              .isContinued = isContinued,
               .isSteady = events.is_steady_requested() });
 }
 

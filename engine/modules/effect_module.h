@@ -56,7 +56,9 @@ protected:
         int outputs;                 // 2, or more for a module that returns more than its sound
         const float* const* aux_in;  // a second pair of inputs, or null
         int n;
-        bool isSteady;  // the module's own glides jump to their targets too
+        int pending;       // samples of the same block that later calls will bring
+        bool isContinued;  // one of these calls: glides go on where they were
+        bool isSteady;     // the module's own glides jump to their targets too
     };
 
     /// `identity` must outlive the module. Parameters start at their initial values.

@@ -48,7 +48,7 @@ void PitchShift1::clear() noexcept {
 
 void PitchShift1::process(const Block& block) noexcept {
     do_listen(block.in, block.n);
-    reader.read_data(block.out, block.n, -block.n);
+    reader.read_data(block.out, block.n, -block.n, block.isContinued);
 }
 
 void PitchShift1::do_listen(const float* const* in, int n) noexcept {

@@ -64,8 +64,10 @@ struct SlicePrep {
 struct SliceRun {
     const TransportInfo* info = nullptr;            // position at the slice's first sample
     const float *left = nullptr, *right = nullptr;  // the slice's sound, n samples
-    int* triggers = nullptr;  // [67] bits of each sample, [66] all bits of the slice. Nodes only set bits
-    int n = 0;                // 1..64
+    int* triggers = nullptr;   // [67] bits of each sample, [66] all bits of the slice. Nodes only set bits
+    int n = 0;                 // 1..64
+    int pending = 0;           // samples of the slice that are still to come, when the host's block ends within it
+    bool isContinued = false;  // and then its other parts
     SG_EDITOR_SGC_FOR_GUI_UPDATE* editor = nullptr;
     bool forced = false;  // the chain was rebuilt since the last slice
     double bar_seconds = 2.0;

@@ -186,7 +186,10 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     }
 
     const float riseSeconds = followSpeedSlot(*this, InputSlot::up, rise_step);
-    followSpeedSlot(*this, InputSlot::down, fall_step);
+    // A whole number of the finest steps between 0.5 and 1: falls are exact then, whatever slices they go through.
+    constexpr float finest = 0x1p-24f;
+    if (followSpeedSlot(*this, InputSlot::down, fall_step) >= 0.0f)
+        fall_step = std::max(1.0f, std::round(fall_step / finest)) * finest;
     followSpeedSlot(*this, InputSlot::inertia, inertia);
     if (run.read_ahead && input != nullptr) askForLead(*this, *input, riseSeconds);
 

@@ -113,7 +113,8 @@ void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
     const double leap = song.ppq - next_ppq;
     next_ppq = song.ppq + run.n * song.bpm / (60.0 * sample_rate);
 
-    resync_counter += run.n;
+    if (run.isContinued) return;
+    resync_counter += run.n + run.pending;
     const bool isDue = run.transport_sync && resync_counter > sample_rate;
     const bool hasLeapt = leap > tolerance || (run.transport_sync && leap < -tolerance);
     if (!settings.resync && !isDue && !hasLeapt) return;

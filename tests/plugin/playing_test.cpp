@@ -206,17 +206,36 @@ TEST_F(Playing, TwoBouncesFromOnePlaceSoundTheSame) {
 // Hosts begin a bounce with blocks of any length, depending on the delays in their mixer.
 TEST_F(Playing, ABounceSoundsTheSameWhereverItsBlocksBegin) {
     const KELOAudioProcessor installer;
-    const auto song = makeTestSound(TestSound::drums, 4.0, 48000.0);
-    for (const char* const name : { "INIT", "Voice Robot", "Drift Foghorn" }) {
-        const auto bounce = [&](int firstBlock) {
-            KELOAudioProcessor plugin;
-            plugin.readPreset(presetFolder().getChildFile(juce::String(name) + ".txt"))->applyTo(plugin.fx_chain);
-            RenderSettings settings;
-            settings.blockSizes.assign(1000, 512);
-            settings.blockSizes.front() = firstBlock;
-            return render(plugin, song, settings).sound;
-        };
-        EXPECT_LT(largestDifference(bounce(512), bounce(272)), 1e-3f) << name;  // -60 dB
+    struct Case {
+        const char *preset, *what;
+    };
+    constexpr Case cases[] = { { "INIT", "the vowel, the limiter and the gate" },
+                               { "Play Gong", "the ring, which rests while nothing sounds" },
+                               { "Drift Foghorn", "a loop of what came in" },
+                               { "Keys Bells", "the melody, which finds its way back to the wave" },
+                               { "Bass Fuzz", "grit, which raises every difference by 60 dB" } };
+    for (const double rate : { 44100.0, 48000.0 }) {
+        auto song = makeTestSound(TestSound::drums, 3.0, rate);
+        song.clear(0, 5000);
+        song.clear(70001, 40000);
+        for (const Case& c : cases) {
+            const auto bounce = [&](int firstBlock, int otherBlocks) {
+                KELOAudioProcessor plugin;
+                plugin.readPreset(presetFolder().getChildFile(juce::String(c.preset) + ".txt"))
+                    ->applyTo(plugin.fx_chain);
+                RenderSettings settings;
+                settings.sampleRate = rate;
+                settings.blockSizes.assign(10000, otherBlocks);
+                settings.blockSizes.front() = firstBlock;
+                settings.transport = { { 0.0, TransportMove::jump, 2.7 } };  // between two slices of the grid
+                return render(plugin, song, settings).sound;
+            };
+            const auto expected = bounce(512, 512);
+            EXPECT_GT(expected.getMagnitude(0, expected.getNumSamples()), 0.1f) << c.preset;
+            for (const auto& [first, others] : { std::pair(272, 512), std::pair(17, 512), std::pair(37, 37) })
+                EXPECT_LT(largestDifference(expected, bounce(first, others)), 1e-5f)
+                    << c.what << ", at " << rate << " Hz in blocks of " << first << " and " << others;
+        }
     }
 }
 

@@ -42,7 +42,10 @@ struct ProcInfo {
     int nbr_chn_out = 0;
     int aux_out = -1;
     int spare = 0;
-    int nbr_spl = 0;                          // 1 .. the max_buf_len given to `reset`
+    int nbr_spl = 0;  // 1 .. the max_buf_len given to `reset`
+    // A block can arrive in parts, and sounds as if it were whole: parameters move with the first part.
+    int nbr_spl_pending = 0;                  // what later parts will bring
+    bool is_continued = false;                // not the first part
     const EventTs* const* evt_arr = nullptr;  // in ascending order of their timestamps
     int nbr_evt = 0;
 };
