@@ -7,18 +7,18 @@
 namespace kqv::dsp::dly {
 
 void DelayLineReaderPitch::clear_buffers() noexcept {
-    readers[0] = { shortestDelay(), 1.0 };
+    readers[0] = { shortestDelay, 1.0 };
     count = 1;
 }
 
 double DelayLineReaderPitch::samplesLeft(const Reader& reader) const noexcept {
-    return step() < 0 ? static_cast<double>(reader.delay - shortestDelay()) / static_cast<double>(-step())
-                      : std::numeric_limits<double>::infinity();
+    return step < 0 ? static_cast<double>(reader.delay - shortestDelay) / static_cast<double>(-step)
+                    : std::numeric_limits<double>::infinity();
 }
 
 bool DelayLineReaderPitch::needsReader() const noexcept {
     const Reader& newest = readers[count - 1];
-    if (!isTransposing() && newest.delay == shortestDelay()) return false;
+    if (!isTransposing() && newest.delay == shortestDelay) return false;
     if (count == 1 || count == mostReaders) return count == 1;
     // A reader that started for a lower note can be too close to the writer to fade in and out at the new speed. One
     // that has just begun for this note has exactly two of the shortest windows, or more.
@@ -70,7 +70,7 @@ double DelayLineReaderPitch::fittingLag(Delay delay, int pos_in_block) const noe
 }
 
 void DelayLineReaderPitch::startReader(int pos_in_block) noexcept {
-    Delay delay = shortestDelay();
+    Delay delay = shortestDelay;
     if (isTransposing()) {
         // A reader that is faster than the writer catches up with it during its fades, so it starts that far behind.
         delay += delayOf(std::max(speed - 1.0, 0.0) * 2.0 * window);
@@ -89,9 +89,9 @@ int DelayLineReaderPitch::fadeSamples(const Reader& before, const Reader& reader
 
 /// For how long the reader moves evenly. One that has reached an end of the line stays there.
 int DelayLineReaderPitch::evenSamples(const Reader& reader) const noexcept {
-    const Delay way = step(), end = way < 0 ? shortestDelay() : longestDelayOfLines();
-    if (way == 0 || reader.delay == end) return std::numeric_limits<int>::max();
-    return static_cast<int>(std::max<Delay>(1, (end - reader.delay) / way));
+    const Delay end = step < 0 ? shortestDelay : furthestDelay;
+    if (step == 0 || reader.delay == end) return std::numeric_limits<int>::max();
+    return static_cast<int>(std::max<Delay>(1, (end - reader.delay) / step));
 }
 
 void DelayLineReaderPitch::planFades() noexcept {
@@ -117,7 +117,7 @@ void DelayLineReaderPitch::read_data(float* const* dst, int nbr_spl, int pos_in_
         for (int i = 0; i < count; ++i) {
             Reader& reader = readers[i];
             const double begin = secondsOf(reader.delay);
-            reader.delay = std::clamp(reader.delay + length * step(), shortestDelay(), longestDelayOfLines());
+            reader.delay = std::clamp(reader.delay + length * step, shortestDelay, furthestDelay);
             const double end = secondsOf(reader.delay);
             for (int side = 0; side < 2; ++side) {
                 float fresh[mostSamples], *const to = dst[side] + done;

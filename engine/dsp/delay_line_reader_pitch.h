@@ -22,9 +22,14 @@ public:
     /// Both lines have the same rate and length.
     void set_delay_lines(const DelayLineReadInterface& left, const DelayLineReadInterface& right) noexcept {
         lines = { &left, &right };
+        shortestDelay = delayOf(left.get_min_delay_time());
+        furthestDelay = delayOf(left.get_max_delay_time());
     }
     /// The playing speed, 0.5 to 2. Within 0.001 of 1 the sound passes with the shortest delay.
-    void set_rate(double rate) noexcept { speed = rate; }
+    void set_rate(double rate) noexcept {
+        speed = rate;
+        step = isTransposing() ? std::llround((1.0 - speed) * delayUnits) : 0;
+    }
     /// How long one reader takes to hand over to the next. A running fade continues at the new pace.
     void set_window(double seconds) noexcept { window = seconds; }
 
@@ -54,11 +59,7 @@ private:
     }
 
     bool isTransposing() const noexcept { return std::abs(speed - 1.0) > 0.001; }
-    Delay shortestDelay() const noexcept { return delayOf(lines[0]->get_min_delay_time()); }
     double sampleRate() const noexcept { return lines[0]->get_sample_freq(); }
-    Delay longestDelayOfLines() const noexcept { return delayOf(lines[0]->get_max_delay_time()); }
-    /// How far a reader moves in each sample: away from the writer, or towards it.
-    Delay step() const noexcept { return isTransposing() ? std::llround((1.0 - speed) * delayUnits) : 0; }
     /// Until a reader catches up with the writer. From there on it would play untransposed.
     double samplesLeft(const Reader& reader) const noexcept;
     bool needsReader() const noexcept;
@@ -69,6 +70,8 @@ private:
     int fadeSamples(const Reader& before, const Reader& reader) const noexcept;
 
     std::array<const DelayLineReadInterface*, 2> lines{};
+    Delay shortestDelay = 0, furthestDelay = 0;  // that the lines allow
+    Delay step = 0;  // how far a reader moves in each sample: away from the writer, or towards it
     double speed = 1.0, window = 0.1;
     // The oldest is first. Two take turns; a new note that leaves the second no time to take over starts a third.
     static constexpr int mostReaders = 3;

@@ -114,11 +114,10 @@ void ColorMe::process(const Block& block) noexcept {
     // before.
     constexpr int lag = 2;
     const int n = block.n, whole = n + block.pending;
-    if (!block.isContinued)
-        paused = { firstTwo.begin(whole, block.isSteady), third.begin(whole, block.isSteady),
-                   inputGain.over(whole, block.isSteady) };
-    Formants::Run pair = paused.firstTwo, last = paused.third;
-    dsp::Ramp gain = paused.inputGain;
+    const bool goesOn = block.isContinued;
+    Formants::Run pair = goesOn ? paused.firstTwo : firstTwo.begin(whole, block.isSteady),
+                  last = goesOn ? paused.third : third.begin(whole, block.isSteady);
+    dsp::Ramp gain = goesOn ? paused.inputGain : inputGain.over(whole, block.isSteady);
     const float *const left = block.in[0], *const right = block.in[1];
     float *const leftOut = block.out[0], *const rightOut = block.out[1];
     Float4 before, twoBefore;  // the pair's last outputs
