@@ -254,6 +254,12 @@ void makeOwn(Instance& player) {
 int checkPictures(const Files& all, const Files& presets) {
     juce::Desktop::setMousePosition({ 9999, 9999 });
     Instance player, open;
+    {  // The first window of a new user is some pixels wider than those that follow it.
+        Instance first;
+        first.open();
+        run({ &first }, 300);
+    }
+    run({ &player }, 300);
     player.open();
     open.open();
     int faults = 0;
