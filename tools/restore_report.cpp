@@ -172,6 +172,11 @@ struct Instance {
         CommandRecord record = makeRecord({ command, CommandText(text.toRawUTF8()) });
         plugin.ring_gui_to_engine.push(record);
     }
+    void load(const juce::File& preset) {
+        plugin.fx_chain.preset.PRESET_NAME[0] = 0;
+        send(command::LoadPreset{}, preset.getFullPathName());
+    }
+    bool isLoading() const { return plugin.fx_chain.preset.PRESET_NAME[0] == 0; }
     juce::MemoryBlock state() {
         juce::MemoryBlock state;
         plugin.getStateInformation(state);
@@ -267,10 +272,10 @@ int checkPictures(const Files& all, const Files& presets) {
         const auto name = preset.getFileNameWithoutExtension();
         for (const bool isOwn : { false, true }) {
             if (isOwn && presets.indexOf(preset) % 12 != 0) continue;
-            player.send(command::LoadPreset{}, preset.getFullPathName());
-            open.send(command::LoadPreset{}, all[(all.indexOf(preset) + 41) % all.size()].getFullPathName());
+            player.load(preset);
+            open.load(all[(all.indexOf(preset) + 41) % all.size()]);
             do run({ &player, &open }, 500);
-            while (name != player.plugin.fx_chain.preset.PRESET_NAME);
+            while (player.isLoading() || open.isLoading());
             if (isOwn) makeOwn(player);
             control(player.plugin, "With Host").setValue(1.0f);  // or the curves would go on playing
             run({ &player, &open }, 200);
