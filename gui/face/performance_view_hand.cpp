@@ -39,7 +39,8 @@ void KELO_OPENGL_FINAL_FX::lookUnderMouse() {
 }
 
 void KELO_OPENGL_FINAL_FX::hover(const Target& target) {
-    // Also when nothing is under the mouse now: with a new list, `hovered` has been forgotten, but its help still shows.
+    // Also when nothing is under the mouse now: with a new list, `hovered` has been forgotten, but its help still
+    // shows.
     if (std::exchange(helpOf, target.element) != target.element) tellParent(*this, EditorCommand::helpChanged);
     if (std::exchange(hovered, target) == target) return;
     if (target.kind == Target::curve || target.kind == Target::menuGrip) {
