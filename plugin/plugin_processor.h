@@ -148,8 +148,9 @@ public:
     EditorPresence editor_alive;
     std::atomic<int> gui_height{ 0 };  // as stored in the project, 0 = not known yet
     void lendMemory() { fx_chain.lent.refill(); }
-    /// Whether the host sends blocks. Turns false a second and two block lengths after the last one. [any thread]
-    bool isHostRunning() const noexcept { return !hasPausedFor(1000); }
+    /// Whether the host sends blocks. Turns false a second and two block lengths after the last one. In a bounce other
+    /// plug-ins may need that long for a single block, so it waits longer there. [any thread]
+    bool isHostRunning() const noexcept { return !hasPausedFor(isNonRealtime() ? 10000 : 1000); }
     /// While the host sends no blocks, carries out the window's commands and reports their effects. Does nothing while
     /// blocks arrive.
     void standInForHost();

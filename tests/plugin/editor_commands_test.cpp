@@ -322,6 +322,22 @@ TEST_F(StoppedHost, IsStoodInForUntilItPlays) {
     EXPECT_EQ(plugin.gui_height.load(), 321);
 }
 
+// The window's clock goes on while a heavy project renders, or while its computer sleeps.
+TEST_F(StoppedHost, IsNotMistakenForASlowBounce) {
+    const auto bounce = [](bool isSlow) {
+        KELOAudioProcessor plugin;
+        plugin.editor_alive = true;
+        RenderSettings settings;
+        settings.beforeBlock = [&, isLate = false](double seconds) mutable {
+            if (!isSlow || seconds < 0.3 || std::exchange(isLate, true)) return;
+            juce::Thread::sleep(1100);
+            plugin.standInForHost();
+        };
+        return render(plugin, makeTestSound(TestSound::pad, 1.0, 48000.0), settings).sound;
+    };
+    EXPECT_EQ(largestDifference(bounce(false), bounce(true)), 0.0f);
+}
+
 TEST_F(StoppedHost, LosesNothingThatAWindowAskedForLast) {
     const auto file = presetFolder().getChildFile("Last.txt");
     {
