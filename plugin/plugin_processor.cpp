@@ -24,7 +24,8 @@ namespace tovex {
 namespace {
 
 constexpr double lowestRate = 44100.0;
-constexpr int commandCapacity = 16384;  // two full rings and one block's reports
+constexpr double highestRate = 1536000.0;  // a damaged number would take all the memory there is
+constexpr int commandCapacity = 16384;     // two full rings and one block's reports
 
 /// Holds the user's MIDI map for sounds without one of their own.
 juce::File defaultMidiMapFile() {
@@ -80,11 +81,11 @@ KELOAudioProcessor::KELOAudioProcessor()
     settle();
     ACTIVATOR_STORE_ALL_TEXTS();
     fx_chain.editor.HELP_OPEN = Paths::get(Folder::preferences).getChildFile("helpactive.txt").existsAsFile();
-    startTimerHz(20);
+    clock.start(20);
 }
 
 KELOAudioProcessor::~KELOAudioProcessor() {
-    stopTimer();
+    clock.stop();
     serveClosedWindow();  // the host may have stopped sending blocks before the window's last commands
 }
 
@@ -101,7 +102,7 @@ juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() {
 void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     setLatencySamples(0);
     const EngineGate::Visit visit(gate);
-    sample_rate = std::max(lowestRate, hostRate);
+    sample_rate = std::min(highestRate, std::max(lowestRate, hostRate));  // NaN gives the lowest
     max_block_size = largestBlock;
     fx_chain.prepareToPlay(sample_rate, 0);
     fx_chain.set_PREFERENCES_Compute_Waveforms(true);
@@ -120,7 +121,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
 }
 
 /// The engine moves a control with one atomic store. The host is notified from here, on a thread that may wait for it.
-void KELOAudioProcessor::timerCallback() {
+void KELOAudioProcessor::tick() {
     if (hasPausedFor(200)) serveClosedWindow();
     if (hasUntoldEdit.exchange(false, std::memory_order_acquire)) tellHostOfChange();  // not for each bit of a stroke
     // A bounce renders seconds of the song between two ticks. The host would get each value late and send it back later

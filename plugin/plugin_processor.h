@@ -7,6 +7,7 @@
 #include "plugin/command_channel.h"
 #include "plugin/engine_gate.h"
 #include "plugin/grid_session.h"
+#include "plugin/message_clock.h"
 #include "plugin/midi_presets.h"
 #include "plugin/output_bridge.h"
 #include "plugin/preset_change.h"
@@ -68,10 +69,7 @@ struct OwnsCommandPool {
     CommandPool command_pool{ 4096 };
 };
 
-class KELOAudioProcessor : public juce::AudioProcessor,
-                           private OwnsCommandPool,
-                           public POST_COMMAND,
-                           private juce::Timer {
+class KELOAudioProcessor : public juce::AudioProcessor, private OwnsCommandPool, public POST_COMMAND {
 public:
     KELOAudioProcessor();
     ~KELOAudioProcessor() override;
@@ -175,7 +173,7 @@ public:
 private:
     struct Block;  // one block of the host, channel by channel
 
-    void timerCallback() override;
+    void tick();   // [message]
     void serve();  // [outside] the service thread's work
     struct PresetCall {
         int slot, choice;
@@ -256,6 +254,8 @@ private:
     bool post_541_pending = true;
     std::atomic<int> wishes{ 0 };
     std::atomic<int> open_service_commands{ 0 };
+
+    MessageClock clock{ [this] { tick(); } };
 
     // To the service thread
     CommandRing commandsForService;

@@ -3,6 +3,10 @@
 #include "engine/chain/preferences.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/allocations.h"
+#include "tests/support/message_loop.h"
+
+#include <atomic>
+#include <thread>
 
 namespace tovex {
 namespace {
@@ -39,6 +43,7 @@ TEST_F(Playing, SoundsTheSameAtEveryBlockSize) {
 
 TEST_F(Playing, SurvivesWhateverAHostDoes) {
     KELOAudioProcessor plugin;
+    for (const double damaged : { 0.0, -1.0, 1e15, HUGE_VAL }) plugin.prepareToPlay(damaged, 0);
     RenderSettings settings;
     settings.blockSizes = { 1, 64, 8192, 0, 63, 500, 65, 3 };
     settings.announcedBlockSize = 64;  // some hosts send more than they announced
@@ -74,6 +79,31 @@ TEST_F(Playing, ClosesWhileReportsAreOnTheirWay) {
     plugin.editor_alive = true;
     render(plugin, steadyTone(0.3), {});                          // what the window hasn't fetched yet
     plugin.set_ZARN_Preference(Preference::waveforms, true, "");  // what no block has sent yet
+}
+
+// Some hosts load and close projects on a thread of their own.
+TEST_F(Playing, ClosesOnAnotherThreadWhileItReportsToTheHost) {
+    struct Host : juce::AudioProcessorListener {
+        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override {
+            isBusy = true;
+            juce::Thread::sleep(10);
+        }
+        void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override {}
+        std::atomic<bool> isBusy{ false };
+    };
+    std::atomic<int> closed{ 0 };
+    std::thread loader([&] {
+        for (; closed < 5; ++closed) {
+            Host host;
+            auto plugin = std::make_unique<KELOAudioProcessor>();
+            plugin->addListener(&host);
+            plugin->readPreset(presetFolder().getChildFile("Bass Engine.txt"))->applyTo(plugin->fx_chain);
+            for (int i = 0; i < 5000 && !host.isBusy; ++i) juce::Thread::sleep(1);
+            plugin.reset();
+        }
+    });
+    EXPECT_TRUE(test::pumpUntil([&] { return closed == 5; }));
+    loader.join();
 }
 
 TEST_F(Playing, NeverAllocatesWhileItPlays) {
