@@ -28,8 +28,12 @@ void EngineGate::enterPatiently() noexcept {
 
 void EngineGate::leave(std::chrono::nanoseconds blockLength) noexcept {
     state.store(State::open, std::memory_order_release);
-    const auto now = Clock::now();
-    quietUntil.store(now + blockLength / 4, std::memory_order_relaxed);
+    if (blockLength <= 0ns) return;  // the host only passes on controls
+    const auto now = Clock::now(), before = lastBlockEnd.load(std::memory_order_relaxed);
+    // Of a block that is cut into pieces the last one may be tiny, but the next block is due when all have sounded.
+    rowLength = now - before < 3 * pieceLength / 4 ? rowLength + blockLength : blockLength;
+    pieceLength = blockLength;
+    quietUntil.store(now + rowLength / 4, std::memory_order_relaxed);
     lastBlockEnd.store(now, std::memory_order_relaxed);
 }
 

@@ -51,6 +51,8 @@ private:
     bool isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept;
 
     std::atomic<Clock::time_point> lastBlockEnd{ Clock::time_point() }, quietUntil{ Clock::time_point() };
+    std::chrono::nanoseconds pieceLength{ 0 }, rowLength{ 0 };  // [audio] of the last block, and with those before it
+
     std::atomic<bool> isAwaited{ false };   // a visitor is waiting
     std::atomic<bool> isReserved{ false };  // and has waited too long: the next block gives way
     std::atomic<bool> isHeld{ false };      // an offline render waits for the visitor

@@ -63,6 +63,31 @@ TEST(EngineGate, IsPassedWhileTheHostIsStoppedAndWhileItRendersWithoutAGap) {
     offline.join();
 }
 
+// Some hosts cut a block wherever a control moves. If the last piece is tiny, there is still time after it, and the
+// host mustn't freeze while it saves a project.
+TEST(EngineGate, IsPassedSoonWhereverBlocksAreCut) {
+    for (const auto lastPiece : { 0us, 20us }) {
+        EngineGate gate;
+        std::atomic<bool> isRunning{ true };
+        int blocks = 0;
+        std::thread audio([&] {
+            for (; isRunning; ++blocks) {
+                for (const auto piece : { 5000us, lastPiece })
+                    if (gate.tryEnter()) gate.leave(piece);
+                std::this_thread::sleep_for(5ms);
+            }
+        });
+        constexpr int visits = 20;
+        for (int i = 0; i < visits; ++i) {
+            std::this_thread::sleep_for(2ms);
+            const EngineGate::Visit visit(gate);
+        }
+        isRunning = false;
+        audio.join();
+        EXPECT_LT(blocks, 4 * visits) << "last piece: " << lastPiece.count() << " us";
+    }
+}
+
 TEST(OutputBridge, NeverStepsAndEndsInTheNewSound) {
     OutputBridge bridge;
     bridge.prepare(48000.0);
