@@ -56,7 +56,7 @@ void OnsetRecorder::endHere() noexcept {
 void OnsetRecorder::listen(const float* left, const float* right, int n, const Settings& settings) noexcept {
     goOnEditing();
     isStereo = settings.isStereo;
-    if (settings.isRecording) pool.expectSound();
+    if (settings.isRecording) (void)pool.expectSound();
     // A loop begins with this slice and not within a piece, or it would be too long for the song.
     const bool mustLoop = settings.isRecording && settings.isLoop;
     if ((isCapturing && !settings.isRecording) || mustLoop != isLooping) endHere();

@@ -11,7 +11,7 @@ bool SoundPool::append(PieceChain& chain, const float* left, const float* right)
     int piece = freed;
     if (piece >= 0)
         freed = next(piece);
-    else if (untouched < capacity)
+    else if (untouched < capacity && expectSound())
         piece = untouched++;
     else
         return false;

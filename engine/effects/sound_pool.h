@@ -22,7 +22,10 @@ public:
     SoundPool();  // without memory it holds nothing. Not on the audio thread
 
     /// Announces more sound, so that memory for it is ready in time. [audio]
-    void expectSound() noexcept { samples.reach(std::size_t{ 2 } * pieceFrames * static_cast<std::size_t>(untouched)); }
+    bool expectSound() noexcept {
+        static_assert(2 * pieceFrames <= RecordingPages::reachedSamples);
+        return samples.reach(std::size_t{ 2 } * pieceFrames * static_cast<std::size_t>(untouched));
+    }
     /// False when every piece is taken. [audio]
     bool append(PieceChain& chain, const float* left, const float* right) noexcept;
     /// Adds `added` to the end of `chain`, and leaves `added` empty. [audio]

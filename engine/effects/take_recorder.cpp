@@ -160,7 +160,7 @@ bool TakeRecorder::hasMemory() noexcept {
             if (tape.rest.get() != nullptr) take.usedUp[side] = std::move(tape.rest);
             tape.rest = tape.spare.take();
         }
-        isReady = isReady && tape.rest.get() != nullptr;
+        isReady = tape.rest.reach(0) && isReady;
     }
     return isReady;
 }
@@ -176,14 +176,16 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
         if (missedBefore < patience && missedSamples >= patience) exporter.tellMissed();
     }
     if (!isCapturing) return;
-    if (isArmed) {
-        const int count = static_cast<int>(std::min<std::int64_t>(audio.n, longestOf(take) - take.length));
+    const auto place = static_cast<std::size_t>(take.length);
+    const int count = isArmed ? static_cast<int>(std::min<std::int64_t>(audio.n, longestOf(take) - take.length)) : 0;
+    const bool hasRoom = count <= 0 || (take.left.reach(place) && take.right.reach(place));
+    if (isArmed && hasRoom) {
         append(audio.left, gain, count, take.left, leftStep);
         append(audio.right, gain, count, take.right, rightStep);
         take.length += count;
         isCut = false;
     }
-    if (!isGateOpen) {
+    if (!isGateOpen || !hasRoom) {
         for (Tape& tape : tapes) tape.rest = tape.rest.from(static_cast<std::size_t>(take.length));
         isCapturing = false;
         isFinished = true;
@@ -193,7 +195,6 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
 /// A step in the sound becomes a slope: it is removed at first, and returns within 5 ms.
 void TakeRecorder::append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept {
     constexpr float fall = 0.98f, inaudible = 1e-6f;
-    side.reach(static_cast<std::size_t>(take.length));
     float* const end = side.get() + take.length;
     for (int i = 0; i < count; ++i) end[i] = finiteOr(sound[i] * gain.at(i), 0.0f);
     if (isCut && count > 0) step = take.length > 0 ? end[-1] - end[0] : 0.0f;

@@ -26,7 +26,7 @@ TEST(RecordingPages, HaveTheirMemoryAheadOfTheSoundButNotAllOfIt) {
     RecordingPages pages(samples);
     EXPECT_EQ(backedBytes(pages.get(), samples), 0u);
     for (const std::size_t place : { std::size_t{ 0 }, samples / 2 }) {
-        pages.reach(place);
+        EXPECT_TRUE(pages.reach(place));
         std::fill_n(pages.get() + place, 64, 1.0f);  // while the memory is being provided
         for (int i = 0; i < 1000 && backedBytes(pages.get() + place, aheadBytes / sizeof(float)) < aheadBytes; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -36,7 +36,8 @@ TEST(RecordingPages, HaveTheirMemoryAheadOfTheSoundButNotAllOfIt) {
             EXPECT_EQ(backedBytes(pages.get(), samples), aheadBytes);
         }
     }
-    pages.reach(samples - 64);  // there is nothing beyond the end
+    EXPECT_TRUE(pages.reach(samples - 64));
+    EXPECT_FALSE(pages.reach(samples)) << "there is nothing beyond the end";
 }
 
 // Forty recorders end a take and begin the next one: the memory that they need is ready, and what they release is
@@ -53,7 +54,7 @@ TEST(SparePages, AreReadyAgainAndAgain) {
                 if (pages.get() == nullptr) std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
             ASSERT_NE(pages.get(), nullptr);
-            pages.reach(0);
+            ASSERT_TRUE(pages.reach(0));
             std::fill_n(pages.get(), 5000, 1.0f);
         }
 }

@@ -29,10 +29,16 @@ struct RecordingPages::Area {
         const std::size_t there = backed.load(std::memory_order_relaxed);
         return std::max(wanted.load(std::memory_order_relaxed), there) - there;
     }
-    void backPiece() noexcept {
+    /// False when there is no memory. The recording then asks again.
+    bool backPiece() noexcept {
         const std::size_t there = backed.load(std::memory_order_relaxed), piece = std::min(pieceSamples, count - there);
+        if (!claimPages(samples.get() + there, piece)) {
+            wanted.store(there, std::memory_order_relaxed);
+            return false;
+        }
         backPages(samples.get() + there, piece);
-        backed.store(there + piece, std::memory_order_relaxed);
+        backed.store(there + piece, std::memory_order_release);
+        return true;
     }
 
     const SystemPages samples;
@@ -93,7 +99,7 @@ public:
     bool fill(SparePages::Shelf& shelf) {
         auto area = make(shelf.count);
         if (area == nullptr) return false;
-        if (area->backed.load(std::memory_order_relaxed) == 0) area->backPiece();
+        if (area->backed.load(std::memory_order_relaxed) == 0 && !area->backPiece()) return false;
         return shelf.spares.push(area);
     }
     /// Pages that the system has already provided cost nothing the next time. On a virtual machine with forty recorders
@@ -133,8 +139,7 @@ private:
     }
     bool backArea() noexcept {
         const auto area = choose(areas, [](const Area& a) { return a.missing(); });
-        if (area != nullptr) area->backPiece();
-        return area != nullptr;
+        return area != nullptr && area->backPiece();
     }
 
     std::shared_ptr<Area> reuse(std::size_t count) noexcept {
@@ -215,13 +220,15 @@ RecordingPages::RecordingPages(std::size_t count) noexcept {
     }
 }
 
-void RecordingPages::reach(std::size_t sample) noexcept {
-    if (samples == nullptr || area->asked == area->count) return;
-    const std::size_t place = area->count - size() + sample;
-    if (place + aheadSamples / 2 < area->asked) return;
-    area->asked = std::min(area->count, place + aheadSamples);
-    area->wanted.store(area->asked, std::memory_order_relaxed);
-    backer->wake();
+bool RecordingPages::reach(std::size_t sample) noexcept {
+    if (samples == nullptr || sample >= size()) return false;
+    const std::size_t place = area->count - size() + sample, end = std::min(area->count, place + reachedSamples);
+    if (area->asked < area->count && place + aheadSamples / 2 >= area->asked) {
+        area->asked = std::min(area->count, place + aheadSamples);
+        area->wanted.store(area->asked, std::memory_order_relaxed);
+        backer->wake();
+    }
+    return end <= area->backed.load(std::memory_order_acquire) || claimPages(samples + sample, end - place);
 }
 
 SparePages::SparePages() noexcept = default;

@@ -23,8 +23,10 @@ public:
     /// The same memory without its first samples, for the recording that follows. Frees nothing while others use it.
     /// [audio]
     RecordingPages from(std::size_t sample) const noexcept;
-    /// The next sound will be written here: requests memory for the seconds that follow. [audio]
-    void reach(std::size_t sample) noexcept;
+    /// Call before each write: the next `reachedSamples` from here on can be written then. Also requests memory for the
+    /// second that follows. False when there is none, or at the end. [audio]
+    [[nodiscard]] bool reach(std::size_t sample) noexcept;
+    static constexpr std::size_t reachedSamples = 1024;
 
 private:
     friend class SparePages;

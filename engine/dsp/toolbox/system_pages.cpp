@@ -12,8 +12,12 @@ namespace tovex {
 
 SystemPages takePages(std::size_t samples) noexcept {
     const std::size_t bytes = samples * sizeof(float);
-    void* const memory = VirtualAlloc(nullptr, bytes, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE);
+    void* const memory = VirtualAlloc(nullptr, bytes, MEM_RESERVE, PAGE_READWRITE);
     return SystemPages(static_cast<float*>(memory), ReturnPages{ bytes });
+}
+
+bool claimPages(float* begin, std::size_t samples) noexcept {
+    return VirtualAlloc(begin, samples * sizeof(float), MEM_COMMIT, PAGE_READWRITE) != nullptr;
 }
 
 void ReturnPages::operator()(float* samples) const noexcept {
@@ -31,6 +35,10 @@ SystemPages takePages(std::size_t samples) noexcept {
     madvise(memory, bytes, MADV_NOHUGEPAGE);
 #endif
     return SystemPages(static_cast<float*>(memory), ReturnPages{ bytes });
+}
+
+bool claimPages(float*, std::size_t) noexcept {
+    return true;
 }
 
 void ReturnPages::operator()(float* samples) const noexcept {
