@@ -140,15 +140,16 @@ void KELOAudioProcessor::serveClosedWindow() {
 // ------------------------------------------------------------------------------------------------ the host's project
 
 void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
-    constexpr int longestRead = 2000;  // ms
+    constexpr std::uint32_t longestReadMs = 2000;  // a file that the system must fetch first can take minutes
+    const std::uint32_t began = juce::Time::getMillisecondCounter();
     std::unique_ptr<PresetLoad> finished;
     std::optional<PresetSnapshot> snapshot;
     int height = 0;
-    for (int waited = 0; !snapshot; ++waited) {
+    while (!snapshot) {
         {
             const EngineGate::Visit visit(gate);
             // The project must hold the preset that the user chose last, even if it is still fading in or being read.
-            if (!preset_change.isWaiting() || waited >= longestRead) {
+            if (!preset_change.isWaiting() || juce::Time::getMillisecondCounter() - began >= longestReadMs) {
                 finished = preset_change.finish(fx_chain);
                 if (finished != nullptr) bridge.cut();
                 fx_chain.HOST_PARAM_update_from_host(false, false);  // moved while no audio ran

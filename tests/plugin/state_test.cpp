@@ -97,6 +97,30 @@ TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
         EXPECT_NEAR(control(reopened, name).getValue(), control(reference, name).getValue(), 0.0001f) << name;
 }
 
+// On a network or in a cloud, reading a preset can take minutes. The host would be frozen all that time.
+TEST_F(State, IsSavedWithoutAPresetThatNeverArrives) {
+    KELOAudioProcessor plugin;
+    plugin.prepareToPlay(48000.0, 480);
+    std::atomic<bool> isPlaying{ true };
+    int blocks = 0;
+    std::thread audio([&] {
+        juce::AudioBuffer<float> sound(2, 480);
+        juce::MidiBuffer midi;
+        for (; isPlaying; ++blocks) {
+            plugin.processBlock(sound, midi);
+            juce::Thread::sleep(10);
+        }
+    });
+    {
+        const EngineGate::Visit visit(plugin.gate);
+        plugin.preset_change.begin();
+    }
+    EXPECT_GT(stateOf(plugin).getSize(), 1000u);
+    isPlaying = false;
+    audio.join();
+    EXPECT_LT(blocks, 300) << "about 2 s";
+}
+
 TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     KELOAudioProcessor plugin;
     control(plugin, "Talk").setValue(0.321f);
