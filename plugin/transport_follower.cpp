@@ -75,6 +75,9 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
                  reported.ppq < lastReported.ppq);  // some report nothing but beats
     const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
     started = reported.isPlaying && !lastReported.isPlaying;
+    // Some hosts play without counting beats. The shapes would start again with every block.
+    const bool countsBeats = reported.ppq != 0.0 || lastReported.ppq != 0.0 || !reported.isPlaying ||
+                             !lastReported.isPlaying || reported.samples == lastReported.samples;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
     const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
     jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting && isNextBlock);
@@ -84,6 +87,7 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     if (!runsFree) {
         position = reported;
         position.bpm = pace;
+        if (!countsBeats) position.ppq = static_cast<double>(reported.samples) / sampleRate * pace / 60.0;
     } else {  // goes on from where it was; `endBlock` moves it
         position.bpm = reported.bpm;
         position.numerator = reported.numerator;

@@ -152,13 +152,15 @@ TEST(TransportFollower, KeepsASteadyTempoHoweverRoughlyPositionsAreRounded) {
             }
 }
 
-TEST(TransportFollower, KeepsTheReportedTempoOfAHostThatDoesNotCountBeats) {
+TEST(TransportFollower, CountsBeatsForAHostThatDoesNot) {
     TransportFollower transport;
     transport.prepare(rate);
     for (int sample = 0; sample < 48000; sample += 512) {
         TransportInfo song = playingAt(0.0);
         song.samples = sample;
-        EXPECT_EQ(transport.beginBlock(song, false, 0.5f).bpm, 120.0);
+        const TransportInfo position = transport.beginBlock(song, false, 0.5f);
+        EXPECT_EQ(position.bpm, 120.0);
+        EXPECT_DOUBLE_EQ(position.ppq, sample / 24000.0);
         EXPECT_EQ(transport.hasJumped(), sample == 0);
         transport.endBlock(512);
     }
