@@ -227,7 +227,7 @@ static void write(const SG_Key& key, juce::XmlElement& element, bool compact, co
         } else if (key.rule == colour) {
             element.setAttribute(name, juce::String(static_cast<std::uint32_t>(entry)));
         } else if (key.rule == decimal || (key.rule == real && !compact)) {
-            element.setAttribute(name, static_cast<double>(entry));
+            setNumber(element, name, static_cast<double>(entry));
         } else {
             const double scaled =
                 std::floor(static_cast<double>(entry) * (key.rule == real ? compactScale : 1.0) + 0.5);

@@ -70,8 +70,8 @@ int segmentIndex(const juce::String& tag) {
 void writeShape(juce::XmlElement& parent, const KELO_SHAPE_Store& shape, const juce::String& tag) {
     auto* element = parent.createNewChildElement(tag);
     element->setAttribute("nos", static_cast<int>(shape.segments.size()));
-    element->setAttribute("ST", static_cast<double>(shape.start));
-    element->setAttribute("SP", static_cast<double>(shape.speed));
+    setNumber(*element, "ST", static_cast<double>(shape.start));
+    setNumber(*element, "SP", static_cast<double>(shape.speed));
     element->setAttribute("LI", shape.linked ? 1 : 0);
     for (int key = 0; const int number : numbersOf(shape.grid)) element->setAttribute(gridKey(key++), number);
 
@@ -84,12 +84,12 @@ void writeShape(juce::XmlElement& parent, const KELO_SHAPE_Store& shape, const j
     int index = 0;
     for (const Segment& segment : shape.segments) {
         auto* child = element->createNewChildElement("S" + juce::String(index++));
-        child->setAttribute("a", static_cast<double>(segment.x1 * 64.0f));
-        child->setAttribute("b", inUnits(segment.y1));
-        if (segment.cx != 0.5f) child->setAttribute("c", inUnits(segment.cx));
-        if (segment.cy != 0.5f) child->setAttribute("d", inUnits(segment.cy));
-        child->setAttribute("e", static_cast<double>(segment.x2 * 64.0f));
-        child->setAttribute("f", inUnits(segment.y2));
+        setNumber(*child, "a", static_cast<double>(segment.x1 * 64.0f));
+        setNumber(*child, "b", inUnits(segment.y1));
+        if (segment.cx != 0.5f) setNumber(*child, "c", inUnits(segment.cx));
+        if (segment.cy != 0.5f) setNumber(*child, "d", inUnits(segment.cy));
+        setNumber(*child, "e", static_cast<double>(segment.x2 * 64.0f));
+        setNumber(*child, "f", inUnits(segment.y2));
     }
 }
 

@@ -8,6 +8,7 @@
 #include "tests/plugin/plugin_rig.h"
 
 #include <atomic>
+#include <locale>
 #include <random>
 #include <thread>
 
@@ -53,6 +54,21 @@ TEST_F(State, AnOldProjectKeepsItsRowsWhenTheColumnsChange) {
     const SG_Settings& s = settingsOf(reopened, melody);
     EXPECT_EQ(std::tuple(s.SG_GRID_X, s.SG_GRID_Y, s.SG_GRID_XY_LINK), std::tuple(16, 24, 0));
     EXPECT_EQ(settingsOf(reopened, gate).SG_GRID_XY_LINK, 1) << "equal sides may be linked on purpose";
+}
+
+// Some hosts set their user's language for the whole process, and with it the way in which numbers are written.
+TEST_F(State, IsTheSameInEveryLanguage) {
+    struct German : std::numpunct<char> {
+        char do_decimal_point() const override { return ','; }
+        char do_thousands_sep() const override { return '.'; }
+        std::string do_grouping() const override { return "\3"; }
+    };
+    KELOAudioProcessor plugin;
+    const auto english = stateOf(plugin);
+    const std::locale before = std::locale::global(std::locale(std::locale::classic(), new German));
+    const auto german = stateOf(plugin);
+    std::locale::global(before);
+    EXPECT_EQ(german.toString(), english.toString());
 }
 
 TEST_F(State, IsUnmovedByGarbage) {

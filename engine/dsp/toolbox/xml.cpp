@@ -6,7 +6,10 @@
 #include <juce_audio_processors/juce_audio_processors.h>
 
 #include <algorithm>
+#include <iomanip>
 #include <limits>
+#include <locale>
+#include <sstream>
 #include <unordered_set>
 
 namespace tovex {
@@ -119,6 +122,13 @@ juce::MemoryBlock xmlToBinary(const juce::XmlElement& document) {
     juce::MemoryBlock block;
     juce::AudioProcessor::copyXmlToBinary(document, block);
     return block;
+}
+
+void setNumber(juce::XmlElement& element, const juce::String& name, double value) {
+    std::ostringstream text;
+    text.imbue(std::locale::classic());
+    text << std::setprecision(std::numeric_limits<double>::digits10) << value;
+    element.setAttribute(name, juce::String(text.str()));
 }
 
 double finiteAttribute(const juce::XmlElement& element, const char* name, double missing) {
