@@ -70,6 +70,7 @@ KELOAudioProcessor::KELOAudioProcessor()
         addParameter(control->unclaimed.release());
         if (control->HP_IS_CHOICE && juce::String(control->HP_NAME).equalsIgnoreCase("Note"))
             noteControl = control.get();
+        if (juce::String(control->HP_NAME) == "With Host") syncControl = control.get();
         control->takeAgain();  // even one at 0
     }
     update_midiauto(false);
@@ -183,7 +184,8 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
         if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;
         post_541_pending = true;
-        TransportSyncFlag = true;  // or a project that waits for its host would run for a block first
+        // The chain writes it too late for the next block, in which the effect would fade out, or sound unasked.
+        TransportSyncFlag = syncControl == nullptr || syncControl->position() > 0.5f;
         bridge.cut();
     }
     fx_chain.HOST_PARAM_notify_host();

@@ -221,8 +221,9 @@ private:
     int pendingSamples = 0;  // of a slice that the last block of a bounce has left unfinished
     TempoMemory tempo;
     TransportFollower transport;
-    bool TransportSyncFlag = false;  // follow the host's transport; the chain writes it
-    float sync_offset = 0.5f;        // the chain writes it
+    bool TransportSyncFlag = false;          // follow the host's transport; the chain writes it
+    KELO_HOST_PARAM* syncControl = nullptr;  // the control that decides it
+    float sync_offset = 0.5f;                // the chain writes it
     std::uint32_t knob_pulse_ms = 0, slot_pulse_ms = 0;
     std::uint32_t last_stopped_tick_ms = 0;  // [message]
     std::atomic<bool> hasUntoldEdit{ false };

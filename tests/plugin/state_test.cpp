@@ -151,6 +151,33 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     EXPECT_EQ(reportsOf(plugin, report::PresetPanel::code).find(report::PresetPanel::code)->second, "My Sound");
 }
 
+// A stopped host with "With Host" off: the effect goes on, through the largest blocks, too.
+TEST_F(State, KeepsSoundingWithoutTheSong) {
+    for (const int blockSize : { 512, 4096 }) {
+        KELOAudioProcessor plugin;
+        for (const char* name : { "Talk", "Pulse", "Sway", "With Host" }) control(plugin, name).setValue(0.0f);
+        control(plugin, "Drive").setValue(1.0f);
+        const auto tone = steadyTone(1.0);
+        RenderSettings settings;
+        settings.blockSizes = { blockSize };
+        settings.isOffline = settings.startsPlaying = false;
+        int restoredAt = 0;
+        settings.beforeBlock = [&](double seconds) {
+            if (restoredAt > 0 || seconds < 0.7) return;
+            restoredAt = static_cast<int>(std::lround(seconds * settings.sampleRate));
+            restore(plugin, stateOf(plugin));
+        };
+        const auto sound = render(plugin, tone, settings).sound;
+        constexpr int cut = 300, periods = 4800;  // samples: the cut is smoothed, and 22 periods of the tone are whole
+        float change = 0.0f, effect = 0.0f;
+        for (int i = restoredAt + cut; i < restoredAt + blockSize; ++i) {
+            change = std::max(change, std::abs(sound.getSample(0, i) - sound.getSample(0, i - periods)));
+            effect = std::max(effect, std::abs(sound.getSample(0, i) - tone.getSample(0, i)));
+        }
+        EXPECT_LT(change, 0.02f * effect) << "blocks of " << blockSize;
+    }
+}
+
 // Host, editor and keyboard wait neither for each other nor for the sound: all of them do their worst at the same time.
 TEST_F(State, ChangesHandsWhileItPlays) {
     auto owned = std::make_unique<KELOAudioProcessor>();
