@@ -55,6 +55,7 @@ void DistRandWalk::clear_buffers() noexcept {
     sum = output = step = 0.0f;
     position = 0;
     length = 1;
+    random.seed();
 }
 
 /// A quarter to four times the mean length, and mostly around it.

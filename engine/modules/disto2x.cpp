@@ -134,6 +134,7 @@ Disto2x::Disto2x(piapi::HostInterface& newHost) : EffectModule(newHost, identity
 void TransientAnalyser::prepare(double sampleRate) noexcept {
     // The noise of hands and strings is high up, so the treble counts 28 dB more.
     emphasis.tune({ 0.125, 3.0, 0.0, 1.0, 1.0, 0.0 }, dsp::prewarp(2000.0, sampleRate));
+    emphasis.begin(1, true);  // it never glides
     const auto share = [=](double seconds) { return dsp::followerCoef(seconds, sampleRate); };
     attackShare = { share(0.0001), share(0.015), share(0.004), share(0.004) };
     releaseShare = { share(0.015), share(0.015), share(0.15), share(0.45) };
@@ -255,7 +256,8 @@ void Disto2x::process(const Block& block) noexcept {
         high[1][i] = bands.lanes[3];
     }
     crossover = splitter;
-    const bool isRestoring = !density.restsAt(1.0f);
+    const dsp::Ramp kept = density.over(n, block.isSteady), clean = lowMix.over(n, block.isSteady);
+    const bool isRestoring = kept.value != 1.0f || kept.step != 0.0f;
     PieceLevels before;
     if (isRestoring) before = levelBefore.follow(high, n);
     auto filter = inputFilter;
@@ -279,7 +281,6 @@ void Disto2x::process(const Block& block) noexcept {
     });
     offsetFilter = offset;
 
-    const dsp::Ramp kept = density.over(n, block.isSteady), clean = lowMix.over(n, block.isSteady);
     if (isRestoring) {
         const PieceLevels after = levelAfter.follow(block.out, n);
         followGain(block.out, n, restored, block.isSteady, [&](std::size_t piece, float end) {

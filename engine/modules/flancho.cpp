@@ -73,6 +73,7 @@ void Flancho::Path::clear() noexcept {
     for (FlanchoLine& line : lines) line.clear_buffers();
     for (dsp::dyn::LimiterRms& limiter : limiters) limiter.clear_buffers();
     lowStates = {};
+    filterShare = 0.0f;
     backShare = 1.0f;
 }
 

@@ -71,6 +71,7 @@ Float4 HarmTrem::nextGains() const noexcept {
 }
 
 void HarmTrem::clear() noexcept {
+    lfo.set_phase(sweepPhase(value(firstSweep + SweepControl::phaseSet)));
     lfo.clear_buffers();
     steps.restart();
     gains.jumpTo(nextGains());

@@ -66,6 +66,7 @@ float Phaser2::nextCoef() const noexcept {
 }
 
 void Phaser2::clear() noexcept {
+    lfo.set_phase(sweepPhase(value(firstSweep + SweepControl::phaseSet)));
     lfo.clear_buffers();
     steps.restart();
     coef.jumpTo(nextCoef());

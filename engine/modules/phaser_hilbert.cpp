@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace kqv::pi::phase1 {
 namespace {
@@ -123,6 +124,11 @@ void Phaser::Path::clear() noexcept {
 }
 
 void Phaser::clear() noexcept {
+    clearSound();
+    phase = 0.0;
+}
+
+void Phaser::clearSound() noexcept {
     for (Path& path : paths) {
         path.clear();
         path.layout = wanted;
@@ -204,6 +210,7 @@ void Phaser::playPath(Path& path, const Block& block, float* const* wet) noexcep
 }
 
 void Phaser::process(const Block& block) noexcept {
+    hasSound = true;
     if (block.isSteady) {
         lastValues = values;
         if (fadePosition == 0) paths[static_cast<std::size_t>(current)].layout = wanted;
@@ -242,8 +249,9 @@ void Phaser::process(const Block& block) noexcept {
     lastValues = values;
 }
 
-void Phaser::do_listen(const float* const* in, int n) noexcept {
-    EffectModule::do_listen(in, n);
+void Phaser::do_listen(const float* const*, int n) noexcept {
+    events.request_steady();
+    if (std::exchange(hasSound, false)) clearSound();
     phase += n * speed;
     phase -= std::floor(phase);
 }

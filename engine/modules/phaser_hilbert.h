@@ -27,6 +27,7 @@ private:
     void clear() noexcept override;
     void process(const Block& block) noexcept override;
     void do_listen(const float* const* in, int n) noexcept override;
+    void clearSound() noexcept;
 
     /// What can't change gradually: a new layout starts in the other path, which runs silently until it has filled, and
     /// then fades in.
@@ -61,6 +62,7 @@ private:
     Values values, lastValues;
     Layout wanted;
     std::array<Path, 2> paths;
+    bool hasSound = false;  // in the paths
     int current = 0;
     int fadePosition = 0;  // of the other path, which takes over at the end; 0 = not running
     std::array<std::vector<float>, 4> buffers;

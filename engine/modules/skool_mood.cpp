@@ -78,10 +78,12 @@ void SkoolMood::update(Groups changed) noexcept {
         setSweep(lfo, [this](int parameter) { return value(firstSweep + parameter); });
     }
     if (changed[SweepControl::phaseGroup]) lfos[0].set_phase(sweepPhase(value(firstSweep + SweepControl::phaseSet)));
-    if (changed[SweepControl::phaseGroup] || changed[stereoGroup]) {
-        const double phase = lfos[0].get_phase() + value(stereoDifference);
-        lfos[1].set_phase(phase - std::floor(phase));
-    }
+    if (changed[SweepControl::phaseGroup] || changed[stereoGroup]) alignRight(lfos[0].get_phase());
+}
+
+void SkoolMood::alignRight(double leftPhase) noexcept {
+    const double phase = leftPhase + value(stereoDifference);
+    lfos[1].set_phase(phase - std::floor(phase));
 }
 
 Float4 SkoolMood::nextControl() const noexcept {
@@ -98,6 +100,9 @@ void SkoolMood::beginStep() noexcept {
 }
 
 void SkoolMood::clear() noexcept {
+    const double start = sweepPhase(value(firstSweep + SweepControl::phaseSet));
+    lfos[0].set_phase(start);
+    alignRight(start);
     for (auto& lfo : lfos) lfo.clear_buffers();
     steps.restart();
     control.jumpTo(nextControl());

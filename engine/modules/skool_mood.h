@@ -47,6 +47,7 @@ private:
 
     /// What drives the lamps at the oscillators' current values.
     dsp::Float4 nextControl() const noexcept;
+    void alignRight(double leftPhase) noexcept;  // its sweep keeps its distance to the left one
     void beginStep() noexcept;
     /// For the resistances left and right.
     void tuneStages(dsp::Float4 resistance) noexcept;

@@ -67,13 +67,9 @@ void SpectralFreeze::prepare(double newSampleRate, int) {
     power.assign(binCount, 0.0f);
     rank.resize(binCount);
     higher.resize(binCount);
-    // The two sides work half a hop apart, and each plays a quarter behind its analysis, so that no slice has two
-    // steps.
-    for (const int s : { 0, 1 }) {
-        Side& side = sides[static_cast<std::size_t>(s)] = {};
+    for (Side& side : sides) {
+        side = {};
         for (auto* ring : { &side.input, &side.output }) ring->assign(2 * length, 0.0f);
-        side.inputCounter = s * hop / 2;
-        side.outputCounter = (side.inputCounter + 3 * hop / 4) % hop;
     }
     for (Slot& slot : slots) {
         slot.isFrozen = false;
@@ -103,9 +99,18 @@ void SpectralFreeze::update(Groups) noexcept {
 }
 
 void SpectralFreeze::clear() noexcept {
-    for (Side& side : sides) {
+    const bool isNothingFrozen = std::ranges::none_of(slots, &Slot::isFrozen);
+    for (const int s : { 0, 1 }) {
+        Side& side = sides[static_cast<std::size_t>(s)];
         std::ranges::fill(side.input, 0.0f);
         std::ranges::fill(side.output, 0.0f);
+        if (isNothingFrozen) {
+            // The two sides work half a hop apart, and each plays a quarter behind its analysis, so that no slice has
+            // two steps.
+            side.inputCounter = s * hop / 2;
+            side.outputCounter = (side.inputCounter + 3 * hop / 4) % hop;
+            side.isDryLeaving = false;
+        }
         side.dry = side.isDryLeaving ? 0.0f : 1.0f;
     }
     for (Slot& slot : slots)

@@ -84,13 +84,15 @@ void VelvetFreeze::update(Groups) noexcept {
 
 void VelvetFreeze::clear() noexcept {
     steps.restart();
-    for (Channel& channel : channels)
+    for (Channel& channel : channels) {
+        std::ranges::fill(channel.history, 0.0f);
         for (Slot& slot : channel.slots)
             for (Train& train : slot.trains)
                 if (train.isOn)
                     train.restart(density);
                 else
                     train.fade = 0.0f;
+    }
 }
 
 void VelvetFreeze::Train::setDensity(float newDensity) noexcept {

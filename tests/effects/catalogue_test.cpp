@@ -110,9 +110,7 @@ TEST_P(Catalogue, EveryControlActsOrRests) {
 
 // So that a bounce doesn't depend on what was heard before it.
 TEST_P(Catalogue, ForgetsAllThatItHasHeard) {
-    // The oscillators of some run free, others hold a frozen chord. Disto 2X (66) still remembers some of its glides.
-    constexpr int others[] = { 66, 71, 79, 82, 89, 90 };
-    if (!type.hasEffect() || std::ranges::count(others, type.type) > 0) return;
+    if (!type.hasEffect()) return;
     std::mt19937 random(static_cast<unsigned>(type.type));
     std::uniform_real_distribution<float> anywhere(0.0f, 1.0f);
     const auto noise = [&](int length) {
@@ -138,9 +136,13 @@ TEST_P(Catalogue, ForgetsAllThatItHasHeard) {
             if (type.type == 13) (players->set("Export", 0.0f), ...);  // it would write files and open their folder
         };
         used.play(before, [&](int begin) {
-            if (begin % (30 * maxSliceSamples) == 0) turnAll(&used);
+            if (begin % (30 * maxSliceSamples) != 0) return;
+            turnAll(&used, &fresh);
+            if (type.type == 89 || type.type == 90)  // what they have frozen is meant to stay
+                for (const char* freeze : { "1 frz", "2 frz", "3 frz", "4 frz" })
+                    for (EffectPlayer* player : { &used, &fresh }) player->set(freeze, 0.0f);
         });
-        turnAll(&used, &fresh);
+        if (round % 2 == 0) turnAll(&used, &fresh);
         for (EffectPlayer* player : { &used, &fresh }) player->effect->reinitialise();
         const Stereo again = used.play(song), first = fresh.play(song);
         float largest = 0.0f;
