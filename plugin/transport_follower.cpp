@@ -3,12 +3,14 @@
 #include "engine/dsp/toolbox/numeric.h"
 
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 namespace tovex {
 namespace {
 
-constexpr int offsetSteps = 17, noOffset = 8;  // a step is a sixteenth
+constexpr double ticksPerBeat[] = { 48.0, 96.0, 480.0, 960.0, 1920.0 };  // to which hosts round positions
+constexpr int offsetSteps = 17, noOffset = 8;                            // a step is a sixteenth
 
 void shift(TransportInfo& position, double beats, double sampleRate) noexcept {
     const double seconds = beats * 60.0 / position.bpm;
@@ -40,6 +42,7 @@ bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady)
         aligned = measured = reported;
         pace = reported.bpm;
         grain = lastSpeed = 0.0;
+        grid = 0;
         return false;
     }
     // Hosts round their positions, some to a 48th of a beat, and the song seems to move unevenly. With too little
@@ -49,8 +52,15 @@ bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady)
                      lastOne = std::exchange(lastSpeed, speed);
         if (lastOne != 0.0) grain = std::max(0.995 * grain, std::abs(speed - lastOne) * blockSeconds);
     }
-    const double toleranceBeats = std::max(0.002, 1.5 * grain);
-    if (secondsSince(measured) < std::max(stretchSeconds, 100.0 * grain * 60.0 / reported.bpm)) return false;
+    // Uneven steps show this only after a second or two, the numbers themselves at once.
+    const auto isOffGrid = [&] {
+        const double ticks = reported.ppq * ticksPerBeat[grid];
+        return std::abs(ticks - std::round(ticks)) > 1e-6;
+    };
+    while (grid < std::size(ticksPerBeat) && isOffGrid()) ++grid;
+    const double tick = std::max(grain, grid < std::size(ticksPerBeat) ? 1.0 / ticksPerBeat[grid] : 0.0);
+    const double toleranceBeats = std::max(0.002, 1.5 * tick);
+    if (secondsSince(measured) < std::max(stretchSeconds, 100.0 * tick * 60.0 / reported.bpm)) return false;
     const double bpm = (reported.ppq - measured.ppq) * 60.0 / secondsSince(measured);
     measured = reported;
     if (bpm < 0.25 * reported.bpm || bpm > 4.0 * reported.bpm) return false;  // the host doesn't count beats

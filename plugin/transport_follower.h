@@ -31,6 +31,7 @@ private:
     double pace = 120.0;         // the tempo at which the song really moves
     double lastSpeed = 0.0;      // beats per second, from the last two positions
     double grain = 0.0;          // about how coarsely the host rounds positions, in beats
+    std::size_t grid = 0;        // the coarsest one on which all positions have been so far
     int lastStep = -1;
     bool jumped = false, started = false, isResting = false;
 };

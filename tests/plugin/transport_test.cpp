@@ -142,10 +142,8 @@ TEST(TransportFollower, KeepsASteadyTempoHoweverRoughlyPositionsAreRounded) {
                     TransportInfo song = playingAt(std::floor(beats * ticksPerBeat) / ticksPerBeat, bpm);
                     song.samples = sample;
                     const TransportInfo block = transport.beginBlock(song, false, 0.5f);
-                    if (sample > 3 * 48000) {  // by then it knows how roughly
-                        EXPECT_EQ(block.bpm, bpm) << ticksPerBeat << ", blocks of " << blockSize;
-                        jumps += transport.hasJumped();
-                    }
+                    EXPECT_EQ(block.bpm, bpm) << ticksPerBeat << ", blocks of " << blockSize << ", " << sample;
+                    if (sample > 0) jumps += transport.hasJumped();
                     transport.endBlock(blockSize);
                 }
                 EXPECT_EQ(jumps, 0) << ticksPerBeat << " at " << bpm << ", blocks of " << blockSize;
