@@ -1,11 +1,13 @@
 #include "plugin/midi_presets.h"
 
 #include "engine/chain/units.h"
-#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/xml.h"
 
 namespace tovex {
 namespace {
+
+constexpr std::size_t maxMidiPresets = 64;
 
 int noteOf(const juce::String& key) {
     for (int note = 0; note < 128; ++note) {
@@ -18,30 +20,35 @@ int noteOf(const juce::String& key) {
 
 }  // namespace
 
-std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder) {
-    std::vector<MidiPresetSlot> slots;
+juce::File MidiPresets::find(MidiPresetKey called) {
+    const auto folder = Paths::get(Folder::presets);
+    if (const FileStamp now = stampOf(folder); !(now == folderRead)) {
+        search(folder);
+        folderRead = now;
+    }
+    juce::File found;
+    for (const Slot& slot : slots)
+        if ((called.note >= 0 && slot.key.note == called.note) ||
+            (called.program >= 0 && slot.key.program == called.program))
+            found = slot.file;
+    return found;
+}
+
+/// Keeps the first 64, sorted by path.
+void MidiPresets::search(const juce::File& presetFolder) {
+    slots.clear();
     for (const auto& file : listFiles(presetFolder, ".txt")) {
         if (!file.getFileName().startsWithChar('=')) continue;
         if (slots.size() == maxMidiPresets) break;
-        MidiPresetSlot slot;
-        slot.file = file;
         // A preset in a subfolder has no key and counts as program 0.
         const bool isInFolder = file.getParentDirectory() == presetFolder;
         const auto key = isInFolder
                              ? file.getFileNameWithoutExtension().substring(1).upToFirstOccurrenceOf(" ", false, false)
                              : juce::String();
-        slot.note = noteOf(key);
-        if (const int program = leadingInteger(key); slot.note < 0 && program >= 0 && program < 128)
-            slot.program = program;
+        Slot slot{ { .note = noteOf(key) }, file };
+        if (const int program = leadingInteger(key); slot.key.note < 0 && program >= 0 && program < 128)
+            slot.key.program = program;
         slots.push_back(slot);
-    }
-    return slots;
-}
-
-MidiPresetCalls::MidiPresetCalls(const std::vector<MidiPresetSlot>& slots) : MidiPresetCalls() {
-    for (std::size_t i = 0; i < slots.size(); ++i) {
-        notes[i] = static_cast<std::int16_t>(slots[i].note);
-        programs[i] = static_cast<std::int16_t>(slots[i].program);
     }
 }
 

@@ -1,30 +1,34 @@
-// Presets called by a key or a program change on MIDI channel 2. Their files are named "=C5 Lead.txt" or "=12 Pad.txt".
+// Presets called by a key or a program change on MIDI channel 2. Their files are named "=C3 Lead.txt" or "=12 Pad.txt".
 #pragma once
+
+#include "engine/dsp/toolbox/files.h"
 
 #include <juce_core/juce_core.h>
 
-#include <array>
-#include <cstdint>
 #include <vector>
 
 namespace tovex {
 
-struct MidiPresetSlot {
-    int note = -1, program = -1;  // 0..127, -1 = none
-    juce::File file;
+/// -1 = none.
+struct MidiPresetKey {
+    int note = -1, program = -1;
 };
 
-inline constexpr int maxMidiPresets = 64;
+/// For one thread. Players name and remove files at any time, in other instances and in other programs.
+class MidiPresets {
+public:
+    /// The preset that is called, or no file. Of several the last one counts.
+    juce::File find(MidiPresetKey called);
 
-/// The first 64, sorted by path.
-std::vector<MidiPresetSlot> findMidiPresets(const juce::File& presetFolder);
+private:
+    struct Slot {
+        MidiPresetKey key;
+        juce::File file;
+    };
+    void search(const juce::File& presetFolder);
 
-/// The note and program that call each slot, in the form that the audio thread reads.
-struct MidiPresetCalls {
-    MidiPresetCalls() { notes.fill(-1), programs.fill(-1); }
-    explicit MidiPresetCalls(const std::vector<MidiPresetSlot>& slots);
-
-    std::array<std::int16_t, maxMidiPresets> notes, programs;
+    std::vector<Slot> slots;
+    FileStamp folderRead;  // when they were found
 };
 
 }  // namespace tovex

@@ -80,7 +80,6 @@ KELOAudioProcessor::KELOAudioProcessor()
     init->applyTo(fx_chain);
     fx_chain.HOST_PARAM_notify_host();
     settle();
-    ACTIVATOR_STORE_ALL_TEXTS();
     fx_chain.editor.HELP_OPEN = Paths::get(Folder::preferences).getChildFile("helpactive.txt").existsAsFile();
     clock.start(20);
 }
@@ -257,7 +256,6 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     const Renamed result = (PresetFolderLock(), prepared.putInPlace(!save.isNew));
     const bool isSaved = result == Renamed::done;
     const FileStamp stamp = stampOf(save.file);
-    if (isSaved) ACTIVATOR_STORE_ALL_TEXTS();
 
     const EngineGate::Visit visit(gate);
     if (!isSaved) {
@@ -280,20 +278,9 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     return true;
 }
 
-void KELOAudioProcessor::ACTIVATOR_STORE_ALL_TEXTS() {
-    auto found = findMidiPresets(Paths::get(Folder::presets));
-    const EngineGate::Visit visit(gate);
-    midiPresetCalls = MidiPresetCalls(found);
-    midi_presets.swap(found);
-}
-
 void KELOAudioProcessor::callMidiPreset(PresetCall call) {
-    juce::File file;
-    {
-        const EngineGate::Visit visit(gate);
-        if (static_cast<std::size_t>(call.slot) >= midi_presets.size()) return;
-        file = midi_presets[static_cast<std::size_t>(call.slot)].file;
-    }
+    const auto file = midiPresets.find(call.key);
+    if (file == juce::File()) return;
     const auto load = readPreset(file);
     std::unique_ptr<PresetLoad> overtaken;
     const EngineGate::Visit visit(gate);

@@ -105,7 +105,6 @@ public:
     /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
     void keepPreset(int request, int ticket);  // [outside]
     bool savePreset(const PresetSave& save);   // [outside]
-    void ACTIVATOR_STORE_ALL_TEXTS();          // [outside] finds the presets that MIDI can call
 
     /// Call after every change to the generators' structure. The sound goes on meanwhile. [service thread]
     void rebuildStructure();
@@ -176,7 +175,8 @@ private:
     void tick();   // [message]
     void serve();  // [outside] the service thread's work
     struct PresetCall {
-        int slot, choice;
+        MidiPresetKey key;
+        int choice = 0;
     };
     void callMidiPreset(PresetCall call);
 
@@ -240,8 +240,7 @@ private:
     juce::MidiBuffer missedMidi;             // of blocks that found the gate shut
     float note_value = 0.5f;                 // of the last key
     KELO_HOST_PARAM* noteControl = nullptr;  // a keyboard plays it
-    MidiPresetCalls midiPresetCalls;
-    std::vector<MidiPresetSlot> midi_presets;  // [service thread]
+    MidiPresets midiPresets;                 // [service thread]
 
     // Preferences that the engine itself acts on
     std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true }, pref_midi_to_note{ true },

@@ -232,15 +232,11 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
         const int velocity = event.numBytes > 2 ? event.data[2] & 0x7f : 0;
         const bool isNoteOn = kind == 0x90 && velocity > 0;
         if (callsPresets && channel == 2) {
-            for (int slot = 0; slot < maxMidiPresets; ++slot) {
-                const auto i = static_cast<std::size_t>(slot);
-                const bool isCalled = (isNoteOn && midiPresetCalls.notes[i] == number) ||
-                                      (kind == 0xc0 && midiPresetCalls.programs[i] == number);
-                if (!isCalled) continue;
-                if (PresetCall call{ slot, preset_change.announce() }; presetCalls.push(call)) {
-                    openPresetCalls.fetch_add(1, std::memory_order_relaxed);
-                    service.wake();
-                }
+            const MidiPresetKey key{ isNoteOn ? number : -1, kind == 0xc0 ? number : -1 };
+            if (key.note < 0 && key.program < 0) continue;
+            if (PresetCall call{ key, preset_change.announce() }; presetCalls.push(call)) {
+                openPresetCalls.fetch_add(1, std::memory_order_relaxed);
+                service.wake();
             }
         } else if (isNoteOn && pref_midi_to_note.load(std::memory_order_relaxed)) {
             note_value = static_cast<float>(number) / 127.0f;

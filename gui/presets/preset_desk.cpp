@@ -229,7 +229,7 @@ void PresetDesk::deleteCurrent() {
                         if (result == FileJob::failed)
                             return reportFailure("Delete Preset", name, presetFile(name).getParentDirectory());
                         if (current.name == name) current.file = {};
-                        filesChanged();
+                        refreshList();
                     });
             });
         });
@@ -255,7 +255,7 @@ void PresetDesk::move(const juce::String& target, bool mayReplace) {
             return reportFailure("Move Preset", name, presetFile(target).getParentDirectory());
         if (result == FileJob::done && current.name == name && !current.bareName().equalsIgnoreCase("INIT"))
             followFile(target);
-        filesChanged();
+        refreshList();
     });
 }
 
@@ -318,7 +318,7 @@ void PresetDesk::copyDropped(const juce::File& file, const juce::String& name, b
             return owner.inform("Could not copy & load Preset", "Could not copy & load Preset.");
         wantedName = name;
         loadWanted();
-        filesChanged();
+        refreshList();
     });
 }
 
@@ -403,11 +403,6 @@ void PresetDesk::toggleAutoSave() {
         [set](bool isOk) {
             if (isOk) set(true);
         });
-}
-
-void PresetDesk::filesChanged() {
-    post(command::RefreshPresetFiles{});  // MIDI selects presets by their files
-    refreshList();
 }
 
 }  // namespace tovex

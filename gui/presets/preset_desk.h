@@ -126,7 +126,6 @@ private:
 
     // --- Files
     void adoptList();
-    void filesChanged();
     void toggleMarker(const char* fileName, std::function<void()> done);
     void exportPack(const juce::String& pack);
     void finishRestore(bool isDone);

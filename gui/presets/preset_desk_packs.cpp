@@ -40,7 +40,7 @@ void PresetDesk::exportPack(const juce::String& pack) {
         if (!result.leftOut.isEmpty())
             owner.inform(pack + " PACK exported",
                          "Left out, since they are damaged or gone:\n\n" + result.leftOut.joinIntoString("\n"));
-        filesChanged();
+        refreshList();
     });
 }
 
@@ -49,7 +49,7 @@ void PresetDesk::importPackFile(const juce::File& file) {
     if (pack.isEmpty()) return owner.inform("Not a Preset PACK", notAPack);
     const auto read = [file, &files = files] { return importPack(file, [&files] { return files.isClosing(); }); };
     files.run(*this, read, [this, pack](const PackImport& result) {
-        filesChanged();
+        refreshList();
         if (result.errorCode != 0)
             return owner.inform("Something went wrong when extracting.",
                                 "Extraction went wrong when trying to unzip to: \n\n" +
@@ -148,7 +148,7 @@ void PresetDesk::finishRestore(bool isDone) {
         if (!isGone) keepAside(aside);
     };
     files.run(*this, finish, [this, isDone] {
-        filesChanged();
+        refreshList();
         if (!isDone) return reportFailure("Restore Presets", "Factory presets", Paths::get(Folder::presets));
         owner.inform("Done !", "All ZARN Tovex factory preset have been re-installed.");
     });

@@ -38,10 +38,6 @@ void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& r
                                                         .isNew = save.isNew });
 }
 
-void refreshFiles(Processor& processor, const command::RefreshPresetFiles&) {
-    processor.ACTIVATOR_STORE_ALL_TEXTS();
-}
-
 void setName(Processor& processor, const command::SetPresetName&, COMMAND_POST& record) {
     kqv::toolbox::txt::utf8::strncpy_0(processor.fx_chain.preset.PRESET_NAME, record.text.c_str(),
                                        sizeof processor.fx_chain.preset.PRESET_NAME);
@@ -58,8 +54,8 @@ void updateHostParameters(Processor& processor, const command::UpdateHostParamet
 }
 
 constexpr CommandRow rows[] = {
-    inEngine<updateHostParameters>(), inService<load, beginLoad>(), inService<save>(),
-    inService<refreshFiles>(),        inEngine<setName>(),          inService<installFactory>(),
+    inEngine<updateHostParameters>(), inService<load, beginLoad>(), inService<save>(), inEngine<setName>(),
+    inService<installFactory>(),
 };
 
 }  // namespace

@@ -390,6 +390,23 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     }
 }
 
+// Players name the files in other programs, or in another instance, while this one plays.
+TEST_F(Playing, MidiFindsPresetsUnderTheirPresentNames) {
+    KELOAudioProcessor plugin;
+    plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+    auto file = presetFolder().getChildFile("Bass Engine.txt");
+    for (const auto& [name, note] : { std::pair("=C3 Engine", 60), { "=D3 Engine", 62 } }) {
+        juce::Thread::sleep(20);  // disks count time in steps of some milliseconds
+        const auto renamed = presetFolder().getChildFile(juce::String(name) + ".txt");
+        ASSERT_TRUE(file.moveFileTo(renamed));
+        file = renamed;
+        RenderSettings settings;
+        settings.midi = { { 0.01, juce::MidiMessage::noteOn(2, note, 0.5f) } };
+        render(plugin, steadyTone(0.1), settings);
+        EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, name);
+    }
+}
+
 // Reading a file takes time, above all while a preset is being saved. The preset that was chosen last must win.
 TEST_F(Playing, TheLastChosenPresetStays) {
     { const KELOAudioProcessor firstStart; }

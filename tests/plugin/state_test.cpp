@@ -184,7 +184,6 @@ TEST_F(State, ChangesHandsWhileItPlays) {
     KELOAudioProcessor& plugin = *owned;
     ASSERT_TRUE(
         presetFolder().getChildFile("Bass Engine.txt").copyFileTo(presetFolder().getChildFile("=C3 Engine.txt")));
-    plugin.ACTIVATOR_STORE_ALL_TEXTS();
     plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
     plugin.editor_alive = true;
     const auto state = stateOf(plugin);

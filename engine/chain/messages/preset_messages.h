@@ -109,11 +109,6 @@ struct SavePreset {
     bool isNew = false;    // the file must not exist yet: the user wasn't asked whether to replace one
 };
 
-/// Files have changed without the engine's knowledge: it searches again for the presets that MIDI selects.
-struct RefreshPresetFiles {
-    static constexpr int code = 1023;
-};
-
 /// Text: the name.
 struct SetPresetName {
     static constexpr int code = 1031;
