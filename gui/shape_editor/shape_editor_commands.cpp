@@ -4,6 +4,7 @@
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/dsp/toolbox/notices.h"
 #include "engine/shapes/shape_files.h"
 #include "gui/window/editor_command.h"
 
@@ -216,6 +217,7 @@ void KELO_SG_EDITOR_COMMON::save(bool allShapes) {
             for (std::size_t i = 0; i < saved.size(); ++i)
                 if (!saveShape(fileOf(i), saved[i])) {  // half a set would be a different set
                     for (std::size_t k = 0; k < i; ++k) fileOf(k).deleteFile();
+                    tellUnwritten("Couldn't Save Curves", set.getParentDirectory());
                     return false;
                 }
             return true;

@@ -2,7 +2,9 @@
 #include "gui/shape_editor/shape_editor.h"
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/shape_messages.h"
+#include "engine/dsp/toolbox/notices.h"
 #include "gui/window/editor_command.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/random_hand.h"
 #include "tests/support/window_rig.h"
 
@@ -243,6 +245,20 @@ TEST(ShapeEditor, AgreesWithTheEngineWheneverBothRest) {
         playAtRandom(seed, rounds);
     }
 }
+
+#ifndef _WIN32
+TEST(ShapeEditor, TellsWhenCurvesCantBeSaved) {
+    while (takeNotice()) {
+    }
+    Session session(3);
+    const test::FullDisk full(0);
+    session.editor.handleCommandMessage(EditorCommand::saveMorph);
+    std::optional<Notice> notice;
+    for (int i = 0; i < 1000 && !(notice = takeNotice()); ++i) juce::Thread::sleep(5);
+    ASSERT_TRUE(notice);
+    EXPECT_EQ(notice->title, "Couldn't Save Curves");
+}
+#endif
 
 }  // namespace
 }  // namespace tovex
