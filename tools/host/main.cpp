@@ -326,7 +326,12 @@ int run(int argc, char** argv) {
     bool hasPlayed = true;
     auto* const messages = juce::MessageManager::getInstance();
     const auto finish = [messages] { juce::MessageManager::callAsync([messages] { messages->stopDispatchLoop(); }); };
-    std::atomic<bool> isClosed{ false };
+    // A plug-in may need this thread's messages until the sound has ended, so the loop goes on as long.
+    std::atomic<bool> isClosed{ false }, isPlaying{ options.wantsSound() };
+    const auto close = [&] {
+        isClosed = true;
+        if (!isPlaying) messages->stopDispatchLoop();
+    };
     if (options.render.inRealTime) options.render.mustEnd = &isClosed;
     std::unique_ptr<EditorWindow> window;
     if (options.opensWindow || options.wantsPicture()) {
@@ -338,21 +343,19 @@ int run(int argc, char** argv) {
             std::fprintf(stderr, "tovex_host: the plug-in has no window here\n");
             return 1;
         }
-        window = std::make_unique<EditorWindow>(*plugin, options.size, options.scale, options.isListening, [&] {
-            isClosed = true;
-            messages->stopDispatchLoop();
-        });
+        window = std::make_unique<EditorWindow>(*plugin, options.size, options.scale, options.isListening, close);
     }
     if (options.wantsPicture())
         juce::Timer::callAfterDelay(juce::roundToInt(options.pictureSeconds * 1000.0), [&] {
             hasPlayed = savePicture(options.picture, window->getWindowHandle()) && savePicture(options.screen, nullptr);
-            messages->stopDispatchLoop();
+            close();
         });
     std::thread audio;
     if (options.wantsSound())
         audio = std::thread([&] {
             hasPlayed = play(*plugin, options);
-            if (window == nullptr) finish();
+            isPlaying = false;
+            if (window == nullptr || isClosed) finish();
         });
     if (audio.joinable() || window != nullptr) messages->runDispatchLoop();
     if (audio.joinable()) audio.join();
