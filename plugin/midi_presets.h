@@ -14,7 +14,7 @@ struct MidiPresetKey {
     int note = -1, program = -1;
 };
 
-/// For one thread. Players name and remove files at any time, in other instances and in other programs.
+/// Used by one thread. Players name and remove files at any time, in other instances and in other programs.
 class MidiPresets {
 public:
     /// The preset that is called, or no file. Of several the last one counts.

@@ -68,7 +68,7 @@ protected:
     virtual void prepare(double sampleRate, int maxBlockLength) = 0;
     /// Turns parameters into what the loop needs. At most once per block.
     virtual void update(Groups changed) noexcept = 0;
-    /// Removes all sound from filters and delay lines.
+    /// Removes all sound from filters and delay lines, and returns oscillators to their start.
     virtual void clear() noexcept = 0;
     /// Nothing but signal.
     virtual void process(const Block& block) noexcept = 0;
