@@ -227,11 +227,19 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
 }
 
 void SG_Processor::reportTriggers(const SliceRun& run, int count, double start, double advance) noexcept {
-    const auto phaseOf = [&](int sample) { return turn(start + sample * advance); };
-    const double last = phaseOf(count - 1);
-    if (!isUneventful(phaseOf(0), last, advance * count))
-        for (int i = 0; i < count; ++i) reportTrigger(run, i, phaseOf(i));
-    last_phase = curvePosition(last);
+    // Halves that hold no event are passed over, until the samples with one are left.
+    const auto report = [&](const auto& self, int from, int length) noexcept -> void {
+        const double first = turn(start + from * advance), last = turn(start + (from + length - 1) * advance);
+        if (isUneventful(first, last, advance * length)) {
+            last_phase = curvePosition(last);
+        } else if (length == 1) {
+            reportTrigger(run, from, first);
+        } else {
+            self(self, from, length / 2);
+            self(self, from + length / 2, length - length / 2);
+        }
+    };
+    report(report, 0, count);
 }
 
 double SG_Processor::barsOfCycle() const noexcept {
