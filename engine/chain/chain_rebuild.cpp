@@ -123,7 +123,7 @@ private:
 
 void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData, const EngineVisit& visit) {
     NextStructure structure(*this, allParameters());
-    std::vector<bool> allActive(FX_CHAIN.size(), true);
+    SliceVector<bool> allActive(FX_CHAIN.size(), true);
     visit([&] { structure.copySettings(); });
     structure.putInOrder(VISUAL_SG);
     visit([&] {

@@ -6,10 +6,24 @@
 #include <juce_audio_basics/juce_audio_basics.h>
 
 #include <algorithm>
+#include <atomic>
 
 namespace tovex {
 
-Engine_FX_Chain::Engine_FX_Chain(fast_Bezier* curves) : VISUAL_SG(makeFixedVisuals()), BEZIER(curves) {
+namespace {
+
+constexpr unsigned slicesBetweenFullPasses = 500;
+
+/// Instances that start together would all make their full passes in the same block.
+unsigned firstSliceCount() noexcept {
+    static std::atomic<unsigned> instances{ 0 };
+    return instances++ * 61u % slicesBetweenFullPasses;
+}
+
+}  // namespace
+
+Engine_FX_Chain::Engine_FX_Chain(fast_Bezier* curves)
+    : VISUAL_SG(makeFixedVisuals()), BEZIER(curves), sliceCount(firstSliceCount()) {
     const juce::String header = juce::translate("DEV") + juce::String(juce::Random::getSystemRandom().nextInt(999999));
     header.copyToUTF8(preset.TEMP_DEV_NAME_FOR_PRESET, sizeof preset.TEMP_DEV_NAME_FOR_PRESET);
     juce::translate("INIT").copyToUTF8(preset.PRESET_NAME, sizeof preset.PRESET_NAME);
@@ -91,7 +105,6 @@ bool Engine_FX_Chain::prepareModulation(const SliceAudio& audio) noexcept {
         activeSlots[i] = isActive;
     }
 
-    constexpr unsigned slicesBetweenFullPasses = 500;
     const bool isFullPass = sliceCount++ % slicesBetweenFullPasses == 0;
     const bool hasMidi = audio.midi != nullptr && !audio.midi->isEmpty();
     const bool isMoved = std::exchange(hasMovedKnob, false);

@@ -226,7 +226,7 @@ public:
     GeneratorList SGCHAIN;          // modulation generators, sorted by level and index
     GeneratorList MASTER_SG_CHAIN;  // the copies that host and view see, in the order of the view's elements
     FixedVisuals VISUAL_SG;
-    std::vector<std::unique_ptr<Engine_FX>> FX_CHAIN;  // the slots, in series
+    SliceVector<std::unique_ptr<Engine_FX>> FX_CHAIN;  // the slots, in series
     LevelTable levels;
 
     fast_Bezier* BEZIER;
@@ -271,10 +271,10 @@ private:
     static constexpr double refreshSeconds = 0.017;
 
     mutable AddressBook generatorPlaces, masterPlaces;
-    std::vector<bool> activeSlots;  // as of the last slice
+    SliceVector<bool> activeSlots;  // as of the last slice
     double tempo = 0.0, barSeconds = 2.0;
     int numerator = 0, denominator = 0;
-    unsigned sliceCount = 0;
+    unsigned sliceCount;
     double secondsPlayed = 0.0;
     bool hasWokenNodes = false;  // the last preparation
 };

@@ -38,6 +38,23 @@ int fedSlot(const SG& source, const SG& target) noexcept {
     return found == feeders.end() ? -1 : static_cast<int>(found - feeders.begin());
 }
 
+void markMoving(std::span<SG* const> generators) {
+    std::vector<const SG*> moving;
+    const auto mark = [&](SG& generator) {
+        generator.settings.moves = true;
+        moving.push_back(&generator);
+    };
+    for (SG* generator : generators) {
+        const int operation = quantize_01(generator->settings.SGC_GUI_CURRENT_IN[InputSlot::process], 48);
+        if (generator->settings.SG_MODE != SgMode::follow || operation != 0) mark(*generator);
+    }
+    for (std::size_t i = 0; i < moving.size(); ++i)
+        for (SG* generator : generators)
+            if (!generator->settings.moves && moving[i]->settings.ID_LV >= 0 &&
+                (feedsMainInput(*moving[i], *generator) || fedSlot(*moving[i], *generator) >= 0))
+                mark(*generator);
+}
+
 namespace {
 
 /// The links of one generator while addresses change.

@@ -45,6 +45,9 @@ bool feedsMainInput(const SG& source, const SG& target) noexcept;
 /// The input slot of `target` that `source` feeds, or -1. Slots are fed from within the level.
 int fedSlot(const SG& source, const SG& target) noexcept;
 
+/// Marks what every slice computes: generators that run by themselves, and all that they feed.
+void markMoving(std::span<SG* const> generators);
+
 /// Brings the structure back into order: removes what is marked or feeds nothing, sorts by level and index, numbers
 /// both without gaps and lets every link follow its generator. `parameters` are the generators of the effect slots.
 /// Returns the removed generators. To keep an address, look its generator up before the call and read its address after

@@ -5,6 +5,7 @@
 #include "engine/dsp/toolbox/xml.h"
 #include "engine/effects/engine_fx.h"
 #include "engine/shapes/sg_keys.h"
+#include "engine/shapes/sg_looks.h"
 
 #include <juce_core/juce_core.h>
 
@@ -72,6 +73,18 @@ GeneratorList readGenerators(const juce::XmlElement& structure, int count, bool 
     return generators;
 }
 
+/// Puts those that every slice reads side by side, before anything refers to them.
+void gatherMoving(GeneratorList& generators) {
+    for (auto& generator : generators) {
+        if (!generator->settings.moves) continue;
+        std::unique_ptr<SG> place(new (SG::everySlice) SG);
+        place->settings = generator->settings;
+        *place->looks = *generator->looks;
+        place->swapShapes(*generator);
+        generator = std::move(place);
+    }
+}
+
 }  // namespace
 
 void Engine_FX_Chain::load_XML_KELO_FX(const juce::XmlElement* allFx) {
@@ -102,6 +115,12 @@ void Engine_FX_Chain::load_XML_KELO_FX(const juce::XmlElement* allFx) {
     for (std::size_t i = 0; i < VISUAL_SG.size(); ++i)
         if (const auto* const element = allFx->getChildByName(visualElements[i]))
             VISUAL_SG[i]->load_XML_this(element, keys.compact());
+
+    std::vector<SG*> generators = allParameters();
+    for (const auto& generator : SGCHAIN) generators.push_back(generator.get());
+    markMoving(generators);
+    gatherMoving(SGCHAIN);
+    for (const auto& slot : FX_CHAIN) gatherMoving(slot->params);
 
     int highestLevel = -1;
     for (const auto& generator : SGCHAIN) highestLevel = std::max(highestLevel, generator->settings.ID_LV);

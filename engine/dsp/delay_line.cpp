@@ -1,5 +1,7 @@
 #include "engine/dsp/delay_line.h"
 
+#include "engine/dsp/toolbox/slice_memory.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -19,7 +21,9 @@ int DelayLineData::write_block(int pos, const float* src, int nbr_spl) noexcept 
     std::copy_n(src, first, ring + pos);
     std::copy_n(src + first, nbr_spl - first, ring);
     if (pos < margin || first < nbr_spl) std::copy_n(ring, margin, ring + length);
-    return (pos + nbr_spl) & get_mask();
+    const int next = (pos + nbr_spl) & get_mask();
+    tovex::fetchForWriting(ring + next, ring + length);
+    return next;
 }
 
 void DelayLineData::read_block(float* dst, int pos, int nbr_spl) const noexcept {

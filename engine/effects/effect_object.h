@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/dsp/toolbox/slice_memory.h"
 #include "engine/dsp/toolbox/transport.h"
 
 #include <algorithm>
@@ -100,7 +101,7 @@ struct SliceAudio {
     DryWetValues mix;
 };
 
-class EffectObject {
+class EffectObject : public InSliceMemory {
 public:
     virtual ~EffectObject() = default;
 

@@ -20,7 +20,26 @@ class ModulationTree;
 class SG_Processor;
 struct EffectType;
 
-class Engine_FX {
+/// What every slice reads of a slot.
+class SlotFront : public InSliceMemory {
+public:
+    std::unique_ptr<EffectObject> effect;  // null where the type has none
+    int internal_block = -1;               // -1 = not prepared, and the sound passes unchanged
+
+protected:
+    struct Moved {
+        ParamPair* pair;
+        const SG_Processor* node;
+    };
+
+    bool hasNodes = false, sourcesKnown = false;
+    const EffectType* row = nullptr;  // null when the type doesn't exist
+    SliceVector<ParamPair> pairs;     // the slice's values, one per parameter. Resting ones lie here, side by side
+    SliceVector<Moved> moved;         // parameters that may change within a slice; the others hold one value
+    SliceVector<SG*> sources;         // what feeds the parameters' main inputs
+};
+
+class Engine_FX : public SlotFront {
 public:
     /// Reads a slot's element of the structure; null makes a Delay at its initial values. The effect is built here,
     /// once.
@@ -50,24 +69,12 @@ public:
     std::vector<SG_Processor*> processors;  // their nodes, owned by the tree; null until it is built
     double sample_rate = -1.0;
     int host_block = 0;
-    int internal_block = -1;               // -1 = not prepared, and the sound passes unchanged
-    std::unique_ptr<EffectObject> effect;  // null where the type has none
 
 private:
     static double usableRate(double sampleRate) noexcept;
     void findSources() noexcept;
 
-    struct Moved {
-        ParamPair* pair;
-        const SG_Processor* node;
-    };
-
-    const EffectType* row = nullptr;  // null when the type doesn't exist
-    std::vector<ParamPair> pairs;     // the slice's values, one per parameter. Resting ones lie here, side by side
-    std::vector<Moved> moved;         // parameters that may change within a slice; the others hold one value
-    std::vector<float> firstValues;   // of a slice that ends in a later block
-    std::vector<SG*> sources;         // what feeds the parameters' main inputs
-    bool hasNodes = false, sourcesKnown = false;
+    std::vector<float> firstValues;  // of a slice that ends in a later block
 };
 
 }  // namespace tovex

@@ -30,6 +30,7 @@ void LoopCapture::append(const float* left, const float* right, int n) noexcept 
         }
         writeIndex = (writeIndex + count) % historyLength;
     }
+    for (const auto& line : history) fetchForWriting(line.data() + writeIndex, line.data() + historyLength);
 }
 
 /// A stretch of up to 65536 samples in one piece. `start` may lie before the beginning of the ring. Where the stretch

@@ -83,7 +83,7 @@ private:
         int pause = 0;
     };
 
-    std::array<Voice, waveCount> voices;
+    std::vector<Voice> voices = std::vector<Voice>(waveCount);
     std::array<RisingZeroDetector, 2> zeroDetectors;
     int restartFadeSamples = 16;
     float gainStep = 0.001f, lastSpread = -1.0f;

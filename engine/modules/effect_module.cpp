@@ -1,15 +1,30 @@
 #include "engine/modules/effect_module.h"
 
 #include <algorithm>
+#include <map>
+#include <mutex>
 #include <string_view>
 
 namespace kqv::pi {
+namespace {
 
-ModuleDesc::ModuleDesc(const ModuleIdentity& identity)
-    : source(identity), descriptors(static_cast<int>(identity.parameters.size())) {
-    for (std::size_t i = 0; i < source.parameters.size(); ++i)
-        descriptors.set_desc(static_cast<int>(i), param::makeParam(source.parameters[i]));
+/// Made for the first instance of a module. They never change, so the others share them.
+std::shared_ptr<const ParamDescSet> descriptorsOf(const ModuleIdentity& identity) {
+    static std::mutex mutex;
+    static std::map<const ModuleIdentity*, std::weak_ptr<const ParamDescSet>> inUse;
+    const std::lock_guard lock(mutex);
+    auto& known = inUse[&identity];
+    if (const auto shared = known.lock()) return shared;
+    const auto made = std::make_shared<ParamDescSet>(static_cast<int>(identity.parameters.size()));
+    for (std::size_t i = 0; i < identity.parameters.size(); ++i)
+        made->set_desc(static_cast<int>(i), param::makeParam(identity.parameters[i]));
+    known = made;
+    return made;
 }
+
+}  // namespace
+
+ModuleDesc::ModuleDesc(const ModuleIdentity& identity) : source(identity), descriptors(descriptorsOf(identity)) {}
 
 piapi::ModuleInfo ModuleDesc::do_get_info() const {
     piapi::ModuleInfo info{ source.unique_id, source.name_list, {}, source.mode_hint };
@@ -32,7 +47,7 @@ EffectModule::EffectModule(piapi::HostInterface& newHost, const ModuleIdentity& 
     const auto rows = identity.parameters;
     int groupCount = 1;
     for (const param::ParamRow& row : rows) groupCount = std::max(groupCount, row.group + 1);
-    groupFlags = std::vector<toolbox::util::NotificationFlagCascadeSingle>(static_cast<std::size_t>(groupCount));
+    groupFlags = tovex::SliceVector<toolbox::util::NotificationFlagCascadeSingle>(static_cast<std::size_t>(groupCount));
     for (auto& flag : groupFlags) flag.add_observer(anyChange);
 
     states.init(piapi::ParamCateg::global, desc.parameters());

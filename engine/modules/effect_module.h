@@ -7,6 +7,7 @@
 #include "engine/dsp/framework/param_state.h"
 
 #include <bitset>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -26,19 +27,19 @@ struct ModuleIdentity {
 class ModuleDesc : public piapi::PluginDescInterface {
 public:
     explicit ModuleDesc(const ModuleIdentity& identity);
-    const ParamDescSet& parameters() const noexcept { return descriptors; }
+    const ParamDescSet& parameters() const noexcept { return *descriptors; }
 
 protected:
     piapi::ModuleInfo do_get_info() const override;
     void do_get_nbr_io(int& nbr_in, int& nbr_out, int& nbr_sig) const override;
-    int do_get_nbr_param(piapi::ParamCateg categ) const override { return descriptors.get_nbr_param(categ); }
+    int do_get_nbr_param(piapi::ParamCateg categ) const override { return descriptors->get_nbr_param(categ); }
     const piapi::ParamDescInterface& do_get_param_info(piapi::ParamCateg categ, int index) const override {
-        return descriptors.get_param(categ, index);
+        return descriptors->get_param(categ, index);
     }
 
 private:
     const ModuleIdentity& source;
-    ParamDescSet descriptors;
+    std::shared_ptr<const ParamDescSet> descriptors;
 };
 
 class EffectModule : public piapi::PluginInterface {
@@ -101,7 +102,7 @@ protected:
 private:
     State state = created;
     toolbox::util::NotificationFlag anyChange;
-    std::vector<toolbox::util::NotificationFlagCascadeSingle> groupFlags;
+    tovex::SliceVector<toolbox::util::NotificationFlagCascadeSingle> groupFlags;
 };
 
 }  // namespace kqv::pi

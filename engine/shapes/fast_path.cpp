@@ -84,12 +84,13 @@ int SG::is_in_out_fast_process() noexcept {
 }
 
 CurveReader::CurveReader(SG& generator, fast_Bezier* curves, Input input) noexcept
-    : shape(&generator.SG_LFO_SHAPE_MORPHED), bezier(curves) {
+    : shape(&generator.SG_LFO_SHAPE_MORPHED), bezier(curves), memo(generator.memo) {
     if (const int fastCase = generator.is_in_out_fast_process(); fastCase > general) {
         useFastCase(fastCase, generator.settings);
     } else {
         wraps = input == Input::position && (shape->start != 0.0f || shape->speed != 1.0f);
-        useStraightSegments();
+        if (!memo.isRead) useStraightSegments();
+        isStraight = memo.isStraight, before = memo.before, after = memo.after;
     }
 }
 
@@ -113,11 +114,14 @@ void CurveReader::follow(const float* positions, float* values, int count) noexc
 
 bool CurveReader::neverFalls() const noexcept {
     if (wraps) return false;
+    if (memo.neverFalls >= 0) return memo.neverFalls > 0;
+    memo.neverFalls = 0;
     float reached = 0.0f;
     for (const KELO_SHAPE_SEGMENT_Store& s : shape->segments) {
         if (!isStraightLine(s, 0.0f) || s.y1 < reached || s.y2 < s.y1) return false;
         reached = s.y2;
     }
+    memo.neverFalls = 1;
     return true;
 }
 
@@ -164,6 +168,7 @@ void CurveReader::useFastCase(int fastCase, const SG_Settings& settings) noexcep
 
 /// One or two nearly straight segments; everything else is looked up.
 void CurveReader::useStraightSegments() noexcept {
+    memo.isRead = true;
     constexpr float nearlyStraight = 0.01f;
     const auto& segments = shape->segments;
     if (segments.empty() || segments.size() > 2) return;
@@ -175,10 +180,10 @@ void CurveReader::useStraightSegments() noexcept {
     const float split = segments.size() == 2 ? first.x2 : 0.0f;
     if (segments.size() == 2) {
         if (split < narrowest || 1.0f - split < narrowest) return;
-        before = { 0.0f, split, first.y1, (first.y2 - first.y1) / split };
+        memo.before = { 0.0f, split, first.y1, (first.y2 - first.y1) / split };
     }
-    after = { split, 1.0f, last.y1, (last.y2 - last.y1) / (1.0f - split) };
-    isStraight = true;
+    memo.after = { split, 1.0f, last.y1, (last.y2 - last.y1) / (1.0f - split) };
+    memo.isStraight = true;
 }
 
 }  // namespace tovex

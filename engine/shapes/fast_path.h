@@ -48,8 +48,8 @@ public:
 private:
     const CurveStretch& stretchAround(float x) noexcept {
         if (isStraight) return x < before.to ? before : after;
-        if (!stretch.holds(x)) stretch = shape->stretchAt(x, bezier);
-        return stretch;
+        if (!memo.after.holds(x)) memo.after = shape->stretchAt(x, bezier);
+        return memo.after;
     }
 
     void useFastCase(int fastCase, const SG_Settings& settings) noexcept;
@@ -57,8 +57,8 @@ private:
 
     KELO_SHAPE_Store* shape;
     fast_Bezier* bezier;
+    CurveMemo& memo;
     CurveStretch before, after;  // all of the curve when it is straight
-    CurveStretch stretch;        // otherwise where the last look-up ended
     bool isStraight = false, wraps = false;
 };
 

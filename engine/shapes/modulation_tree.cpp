@@ -21,6 +21,11 @@ struct HashOfAddress {
     }
 };
 
+std::unique_ptr<SG_Processor> makeNode(SG* generator, fast_Bezier* curves) {
+    if (!generator->settings.moves) return std::make_unique<SG_Processor>(generator, curves);
+    return std::unique_ptr<SG_Processor>(new (SG_Processor::everySlice) SG_Processor(generator, curves));
+}
+
 /// Looked up here once, because the audio thread touches no text.
 void readLabelTag(SG& generator) {
     generator.settings.read_ahead_label =
@@ -49,10 +54,10 @@ public:
             if (node.upstream != nullptr) settings.resync = true;
         }
         if (settings.ID_LV < 0) return;  // effect parameters have no slots
-        for (std::size_t slot = 0; slot < InputSlot::count; ++slot)
+        for (int slot = 0; slot < InputSlot::count; ++slot)
             if (settings.SGC_P[slot] != -1)
-                node.slot_node[slot] =
-                    feeding(node, { settings.ID_RK, settings.ID_LV, settings.ID_FX, settings.SGC_P[slot] });
+                node.feed(slot,
+                          feeding(node, { settings.ID_RK, settings.ID_LV, settings.ID_FX, settings.SGC_P[slot] }));
     }
 
 private:
@@ -71,7 +76,7 @@ private:
         if (source == nullptr || source == reader.sg) return nullptr;
         Known& known = nodes[source];
         if (known.node == nullptr) {
-            known.node = tree.SG_PROC_CHAIN.emplace_back(std::make_unique<SG_Processor>(source, tree.curves)).get();
+            known.node = tree.SG_PROC_CHAIN.emplace_back(makeNode(source, tree.curves)).get();
             linkBelow(*known.node);
             known.isComplete = true;
         } else if (!known.isComplete) {
@@ -99,7 +104,7 @@ ModulationTree::ModulationTree(fast_Bezier* curvesOfAudioThread) : curves(curves
 ModulationTree::~ModulationTree() = default;
 
 SG_Processor* ModulationTree::addRoot(SG* parameter) {
-    return SG_PROC_ROOTS.emplace_back(std::make_unique<SG_Processor>(parameter, curves)).get();
+    return SG_PROC_ROOTS.emplace_back(makeNode(parameter, curves)).get();
 }
 
 void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::span<const int> level_colour,
@@ -110,7 +115,8 @@ void ModulationTree::link(std::span<const std::unique_ptr<SG>> generators, std::
     for (auto& root : SG_PROC_ROOTS) linker.linkBelow(*root);
     SG_PROC_ORDER.clear();
     awake.clear();
-    for (auto* list : { &SG_PROC_ORDER, &awake }) list->reserve(SG_PROC_ROOTS.size() + SG_PROC_CHAIN.size());
+    SG_PROC_ORDER.reserve(SG_PROC_ROOTS.size() + SG_PROC_CHAIN.size());
+    awake.reserve(SG_PROC_ORDER.capacity());
     provideDelayMemory();
     SG_Process_Store_Value_To_Fake(edited);
 }

@@ -11,7 +11,7 @@
 
 namespace tovex {
 
-class ModulationTree {
+class ModulationTree : public InSliceMemory {
 public:
     /// `curves` belongs to the thread that processes the chain, and must outlive the tree.
     explicit ModulationTree(fast_Bezier* curves);
@@ -38,7 +38,7 @@ public:
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_ROOTS;  // in the order of addRoot
     std::vector<std::unique_ptr<SG_Processor>> SG_PROC_CHAIN;  // all others, each generator once
     std::vector<SG_Processor*> SG_PROC_ORDER;                  // reached by the last preparation
-    std::vector<SG_Processor*> awake;                          // those of them that every slice computes
+    SliceVector<SG_Processor*> awake;                          // those of them that every slice computes
     bool isAwakeNew = false;                                   // that list has been rebuilt; its reader clears this
     std::array<SG_Processor*, InputSlot::count>
         PROCESSOR_SGS{};  // constants of the edited generator, null while none is edited
@@ -52,7 +52,7 @@ private:
     SG_Processor* find(const SG_ID& id) const noexcept;
 
     fast_Bezier* curves;
-    std::array<SG_Processor, InputSlot::count> constants;
+    std::vector<SG_Processor> constants = std::vector<SG_Processor>(InputSlot::count);
     std::vector<std::unique_ptr<float[]>> delayStore;  // for the value operation that delays
 };
 

@@ -232,15 +232,16 @@ void SG::setShapeSpeed(int index, float speed) noexcept {
 KELO_SHAPE_Store* SG::Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept {
     const float position = get_morph_position();
     const int count = static_cast<int>(SG_LFO_SHAPE.size());
-    if (morph_dirty || morph_cache_position != position || morph_cache_count != count) {
+    if (morph_dirty || memo.position != position || memo.shapeCount != count) {
         const int rebuilds = SG_LFO_SHAPE_MORPHED.changed;
         writeMorphMix(*this, SG_LFO_SHAPE_MORPHED);
         SG_LFO_SHAPE_MORPHED.changed = rebuilds + 1;
         if (count > 0 && settings.SG_IS_CONNECTED_TO_MASTER && settings.SG_GUI_SHOWS_AS == showsAsCurve)
             *changed = true;
+        memo = {};
+        memo.shapeCount = static_cast<std::int8_t>(count);
+        memo.position = position;
         morph_dirty = false;
-        morph_cache_position = position;
-        morph_cache_count = count;
     }
     if (force) *changed = true;
     return &SG_LFO_SHAPE_MORPHED;

@@ -2,6 +2,7 @@
 // an envelope. Knobs, effect parameters and modulators are all of this one kind.
 #pragma once
 
+#include "engine/dsp/toolbox/slice_memory.h"
 #include "engine/shapes/grid_work.h"
 #include "engine/shapes/shapes.h"
 
@@ -98,23 +99,24 @@ struct SG_Settings : SG_ID {
     bool fx_active = true;        // the effect slot of this parameter sounds
     bool fx_active_hold = false;  // an effect's On switch: always processed, or the effect could never wake up
     bool SG_IS_FX_DRYWET = false;
+    bool moves = false;  // every slice computes it: see markMoving()
 
-    // Timing.
     int SG_SYNC = SgSync::none, SG_SYNC_PARENT = SgSync::none;
+    int fast_case = -1;  // what kind of curve this is; -1 = not classified since the last change
     double lfo_phase = 0.0;
     double lfo_step = 1.0 / 44100.0;  // cycles per sample
     double SG_SYNC_BAR_IN_SECOND = 4.0;
 
-    // What kind of curve this is, so that simple ones need no look-up; -1 = not classified since the last change.
-    int fast_case = -1;
+    // The input slots: value after its shape, value, and final value. In this order, what a slice reads of them lies in
+    // two cache lines.
+    SlotValues SGC_GUI_CURRENT_OUT = initialSlotValues;
+    SlotValues SGC_GUI_CURRENT_IN = initialSlotValues;
+    SlotValues SGC_GUI_FOLLOW_OUT = initialSlotValues;
+
+    // Of a simple curve, all that is needed to read it.
     float fast_a = 1.0f, fast_b = 0.0f, fast_a2 = 1.0f, fast_b2 = 0.0f, fast_split = 0.5f;
     int SG_SHAPE_MORPH_MODE = MorphMode::eased;
     int read_ahead_label = -2;  // from the label's tag; -2 = not looked up yet
-
-    // The input slots: value, value after its shape, and final value.
-    SlotValues SGC_GUI_CURRENT_IN = initialSlotValues;
-    SlotValues SGC_GUI_CURRENT_OUT = initialSlotValues;
-    SlotValues SGC_GUI_FOLLOW_OUT = initialSlotValues;
 
     // The trail behind a moving knob: the last two places, written in turn.
     struct TrailPoint {
@@ -183,7 +185,18 @@ struct ShapeStroke {
     std::size_t shapeCount;
 };
 
-class SG {
+/// What earlier slices found out about the curve at the morph position. Most slices need no more, and never read its
+/// segments. A new curve begins with a new memo.
+struct CurveMemo {
+    // One or two straight lines, if the curve consists of them. Otherwise `after` is where the last look-up ended.
+    CurveStretch before, after;
+    bool isRead = false, isStraight = false;
+    std::int8_t neverFalls = -1;  // -1 = not known
+    std::int8_t shapeCount = -1;  // how many shapes the curve was made of,
+    float position = -1.0f;       // and for which morph position
+};
+
+class SG : public SometimesInSliceMemory {
 public:
     static constexpr int maxShapes = 10;
 
@@ -230,11 +243,9 @@ public:
 
     alignas(64) SG_Settings settings;
 
+    alignas(64) CurveMemo memo;
     std::vector<KELO_SHAPE_Store> SG_LFO_SHAPE;  // up to maxShapes, in morph order
-    // The curve at the morph position, and for which position and number of shapes it was built.
-    float morph_cache_position = -1.0f;
-    int morph_cache_count = -1;
-    bool morph_dirty = false;  // rebuild it
+    bool morph_dirty = false;                    // the curve at the morph position must be rebuilt
     KELO_SHAPE_Store SG_LFO_SHAPE_MORPHED;
 
     const std::unique_ptr<SG_Looks> looks;                               // never null

@@ -100,7 +100,7 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
         last_slot_value[InputSlot::morph] = sg->get_morph_position();
         slots_read = true;
     }
-    if (proc_selector == -1) proc_selector = valueOperation();
+    if (proc_selector == -1) proc_selector = static_cast<std::int8_t>(valueOperation());
 
     // Without a stage of its own a generator holds its value; the value stages must not read what they wrote before.
     out[0] = value_follow;

@@ -57,7 +57,7 @@ struct SlicePrep {
     bool restart = false;        // one of the four bursts after a preset load: read the value operations again
     double sample_rate = 44100.0;
     double bar_seconds = 2.0;
-    const std::vector<bool>* active_effects = nullptr;  // by effect slot: the effect sounds
+    const SliceVector<bool>* active_effects = nullptr;  // by effect slot: the effect sounds
 };
 
 /// What every node is given while one slice is computed.
@@ -94,12 +94,17 @@ struct SgNodeFront {
     bool needs_process = true, done_this_slice = false;
     bool passes_input = false;  // an effect parameter that something feeds, and nothing slows down
     bool knows_next = true;     // false when entry n of the block is a guess, because live sound or chance decides it
-    int proc_selector = -1;     // value operation 0..47, -1 = read the slot again
+    std::int8_t proc_selector = -1;  // value operation 0..47, -1 = read the slot again
+
+    // A fall of the input from one slice to the next would click: it is stretched over 64 samples, across any number of
+    // slices.
+    static constexpr int rampSamples = 64;
+    std::uint8_t ramp_done = rampSamples;
 };
 
 /// The node of one generator, or, without a generator, a constant that holds the stored value of an input slot. What
 /// every slice of a moving node reads is placed first, in the order of use.
-class alignas(64) SG_Processor : public SgNodeFront, public SgBlock {
+class alignas(64) SG_Processor : public SgNodeFront, public SgBlock, public SometimesInSliceMemory {
 public:
     SG_Processor();  // a constant
     SG_Processor(SG* generator, fast_Bezier* curves);
@@ -132,37 +137,40 @@ public:
 
     /// The node that feeds the slot: the constant while the slot is edited and nothing else feeds it. Null when nothing
     /// does.
-    SG_Processor* slotInput(int slot) const noexcept { return use_fake[slot] ? fake_node[slot] : slot_node[slot]; }
+    SG_Processor* slotInput(int slot) const noexcept {
+        if (isFed(slot)) return slot_node[slot];
+        return is_edited && use_fake[slot] ? fake_node[slot] : nullptr;
+    }
+    /// Another generator feeds the slot.
+    bool isFed(int slot) const noexcept { return (fed_slots >> slot & 1u) != 0; }
+    void feed(int slot, SG_Processor* source) noexcept {
+        slot_node[slot] = source;
+        if (source != nullptr) fed_slots |= 1u << slot;
+    }
     float at(int sample) const noexcept { return block->at(sample); }
 
-    fast_Bezier* bezier = nullptr;
-    double sample_rate = 44100.0;
-    float effective_rate = 0.0f;     // the Rate slot, translated from the sync type of the generator that feeds it
-    float readahead_seconds = 0.0f;  // a slow follower asks its LFO to run this far ahead
+    // The next cache line ends with the Sync slot's last value.
     bool last_read_ahead = false;
-    bool is_edited = false;   // the shape editor has opened this generator's slots
-    bool slots_move = true;   // something that feeds the slots isn't at rest
-    bool slots_read = false;  // since the last preparation
-
-    // Rise, fall and inertia: largest steps per sample.
-    float rise_step = 1.0f, fall_step = 1.0f, inertia = 1.0f, velocity = 0.0f;
-
-    // A fall of the input from one slice to the next would click: it is stretched over 64 samples, across any number of
-    // slices.
-    static constexpr int rampSamples = 64;
+    bool is_edited = false;       // the shape editor has opened this generator's slots
+    bool slots_move = true;       // something that feeds the slots isn't at rest
+    bool slots_read = false;      // since the last preparation
+    std::uint32_t fed_slots = 0;  // a bit for each
+    fast_Bezier* bezier = nullptr;
+    float rise_step = 1.0f, fall_step = 1.0f, inertia = 1.0f, velocity = 0.0f;  // largest steps per sample
     float ramp_height = 0.0f;
-    int ramp_done = rampSamples;
+    SlotValues last_slot_value = filledSlots(-1.0f);  // as last read
 
-    // LFO.
-    const SG* follow_target = nullptr;                           // its final value is shown beside this one's position
+    // LFO, in a cache line of its own.
+    alignas(64) double sample_rate = 44100.0;
+    float effective_rate = 0.0f;        // the Rate slot, translated from the sync type of the generator that feeds it
+    float readahead_seconds = 0.0f;     // a slow follower asks its LFO to run this far ahead
+    const SG* follow_target = nullptr;  // its final value is shown beside this one's position
     double next_ppq = -std::numeric_limits<double>::infinity();  // where the song should be at the next slice
     float last_phase = 1.0f, last_speed = 1.0f;
     int last_segment = -1, last_grid_step = -1, last_tick = -1;
     int resync_counter = 0;  // samples since the phase was last taken from the song
 
-    // The input slots.
-    SlotValues last_slot_value = filledSlots(-1.0f);
-    // Those with a node, in ascending order. Rebuilt after a change of the structure and after a restart.
+    // The input slots with a node, in ascending order. Rebuilt after a change of the structure and after a restart.
     int children_count = -1;  // -1 = not made yet
     std::array<std::int8_t, InputSlot::count> children_slot{};
     std::array<bool, InputSlot::count> use_fake{};  // nothing feeds the slot, so its constant counts

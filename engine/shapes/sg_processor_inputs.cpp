@@ -132,7 +132,7 @@ bool SG_Processor::mustReadSlots() const noexcept {
     // its knob again.
     const SG_Settings& settings = sg->settings;
     const auto isNew = [&](int slot) {
-        return slot_node[slot] == nullptr && settings.SGC_GUI_CURRENT_IN[slot] != last_slot_value[slot];
+        return !isFed(slot) && settings.SGC_GUI_CURRENT_IN[slot] != last_slot_value[slot];
     };
     return isNew(InputSlot::rate) || isNew(InputSlot::sync) ||
            last_slot_value[InputSlot::morph] != sg->get_morph_position();
@@ -231,7 +231,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
     foreseen = knows_next ? next : 0.0f;  // from where nothing falls
 
     if (showValue(settings, value_in, value_out, value_follow) || !isAtRest) settings.value_updated = true;
-    if (input != nullptr && input != slot_node[InputSlot::in]) {
+    if (input != nullptr && !(isFed(InputSlot::in) && input == slot_node[InputSlot::in])) {
         settings.SGC_GUI_CURRENT_IN[InputSlot::in] = value_in;
         settings.SGC_GUI_CURRENT_OUT[InputSlot::in] = value_out;
         settings.SGC_GUI_FOLLOW_OUT[InputSlot::in] = value_follow;
@@ -259,11 +259,7 @@ void SG_Processor::passInput(int n) noexcept {
     knows_next = input.knows_next;
     foreseen = knows_next ? next : 0.0f;  // from where nothing falls
 
-    SG_Settings& settings = sg->settings;
-    if (!showValue(settings, value_in, value_in, value_in)) return;
-    settings.SGC_GUI_CURRENT_IN[InputSlot::in] = settings.SGC_GUI_CURRENT_OUT[InputSlot::in] =
-        settings.SGC_GUI_FOLLOW_OUT[InputSlot::in] = value_in;
-    settings.value_updated = true;
+    if (showValue(sg->settings, value_in, value_in, value_in)) sg->settings.value_updated = true;
 }
 
 bool SG_Processor::beginsToFall() const noexcept {
@@ -286,7 +282,7 @@ void SG_Processor::stretchFall(int n) noexcept {
     if (out_per_sample == 0) std::fill_n(out + 1, n, out[0]);
     out_per_sample = 1;
     for (int i = 0; i <= n; ++i) out[i] = clamp01(out[i] + remaining(i));
-    ramp_done += n;
+    ramp_done = static_cast<std::uint8_t>(ramp_done + n);
 }
 
 }  // namespace tovex

@@ -25,7 +25,7 @@ bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& 
     prepared.push_back(this);
 
     SG_Settings& settings = sg->settings;
-    if (prep.restart) proc_selector = children_count = -1;
+    if (prep.restart) children_count = proc_selector = -1;
     if (prep.sample_rate > 2000.0 && prep.sample_rate != sample_rate) {
         sample_rate = prep.sample_rate;
         last_slot_value.fill(-1.0f);  // all times are counted in samples

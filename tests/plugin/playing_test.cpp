@@ -8,6 +8,9 @@
 #include <atomic>
 #include <thread>
 
+#include <cstdint>
+#include <set>
+
 namespace tovex {
 namespace {
 
@@ -40,6 +43,23 @@ TEST_F(Playing, SoundsTheSameAtEveryBlockSize) {
     EXPECT_LT(largestDifference(reference, play({ 512 }, true)), 1e-4f);
     EXPECT_LT(largestDifference(reference, play({ 8192 }, true)), 1e-4f);
 }
+
+#ifndef __SANITIZE_ADDRESS__
+/// In a project with many instances, each page costs more than the work that is done on it.
+TEST_F(Playing, ReadsGeneratorsThatMoveOnFewPages) {
+    KELOAudioProcessor plugin;
+    render(plugin, makeTestSound(TestSound::drums, 0.5, 48000.0), {});
+    plugin.rebuildStructure();
+    render(plugin, makeTestSound(TestSound::drums, 0.5, 48000.0), {});
+    std::set<std::uintptr_t> pages;
+    const auto& moving = plugin.fx_chain.tree->awake;
+    for (const SG_Processor* node : moving)
+        for (const void* object : { static_cast<const void*>(node), static_cast<const void*>(node->sg) })
+            pages.insert(reinterpret_cast<std::uintptr_t>(object) / 4096);
+    EXPECT_GT(moving.size(), 10u);
+    EXPECT_LE(pages.size(), moving.size() + 4) << "of " << 2 * moving.size() << " objects";
+}
+#endif
 
 TEST_F(Playing, SurvivesWhateverAHostDoes) {
     KELOAudioProcessor plugin;

@@ -103,6 +103,18 @@ TEST(CurveReader, SeesEveryChange) {
 
     generator.settings.ID_LV = -1;
     EXPECT_EQ(valueAt(generator, 0.3f), 0.3f) << "effect parameters pass their input on";
+
+    SG curve = withShape({ { 0.0f, 0.0f, 0.5f, 0.5f, 0.25f, 0.25f },
+                           { 0.25f, 0.25f, 0.5f, 0.5f, 0.5f, 0.5f },
+                           { 0.5f, 0.5f, 0.5f, 0.5f, 1.0f, 1.0f } });
+    SG other = withShape({ { 0.0f, 1.0f, 0.5f, 0.5f, 0.25f, 0.75f },
+                           { 0.25f, 0.75f, 0.5f, 0.5f, 0.5f, 0.5f },
+                           { 0.5f, 0.5f, 0.5f, 0.5f, 1.0f, 0.0f } });
+    EXPECT_FLOAT_EQ(valueAt(curve, 0.3f), 0.3f);
+    EXPECT_FLOAT_EQ(valueAt(other, 0.3f), 0.7f);
+    curve.swapShapes(other);
+    EXPECT_FLOAT_EQ(valueAt(curve, 0.3f), 0.7f) << "a preset was loaded";
+    EXPECT_FLOAT_EQ(valueAt(other, 0.3f), 0.3f);
 }
 
 // Some value operations take a root, which isn't a number if a rounding error has put the value below 0.

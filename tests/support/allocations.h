@@ -1,6 +1,8 @@
 // Counts calls for memory, so that a test can show that audio code makes none.
 #pragma once
 
+#include "engine/dsp/toolbox/slice_memory.h"
+
 #include <cstdint>
 
 namespace tovex {
@@ -11,9 +13,10 @@ std::int64_t allocationsOfThisThread() noexcept;
 /// How often `work` asked for memory.
 template <typename Work>
 std::int64_t allocationsIn(Work&& work) {
-    const std::int64_t before = allocationsOfThisThread();
+    const auto count = [] { return allocationsOfThisThread() + sliceMemoryTaken(); };
+    const std::int64_t before = count();
     work();
-    return allocationsOfThisThread() - before;
+    return count() - before;
 }
 
 }  // namespace tovex

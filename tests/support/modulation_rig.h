@@ -140,7 +140,7 @@ public:
     bool followsHost = true;
     std::int64_t gate = -1;
     float left[64] = {}, right[64] = {};
-    std::vector<bool> activeEffects{ true };
+    SliceVector<bool> activeEffects{ true };
     SG_ID edited{ -1, -1, -1, -1 };
     SG_EDITOR_SGC_FOR_GUI_UPDATE editor;
     std::vector<std::unique_ptr<SG>> generators, parameters;

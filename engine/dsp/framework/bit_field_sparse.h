@@ -2,11 +2,12 @@
 // isn't zero, above those again one per word, so that a search reads one word per level.
 #pragma once
 
+#include "engine/dsp/toolbox/slice_memory.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstddef>
 #include <cstdint>
-#include <vector>
 
 namespace kqv::toolbox {
 
@@ -67,7 +68,7 @@ public:
     int levelCount() const noexcept { return static_cast<int>(levels.size()); }
 
 private:
-    std::vector<std::vector<std::uint32_t>> levels;  // bit i of level k + 1: word i of level k isn't zero
+    tovex::SliceVector<tovex::SliceVector<std::uint32_t>> levels;  // bit i of level k + 1: word i of level k isn't zero
 };
 
 }  // namespace kqv::toolbox

@@ -5,6 +5,8 @@
 // number of threads may read it.
 #pragma once
 
+#include "engine/dsp/toolbox/slice_memory.h"
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -126,7 +128,7 @@ protected:
 };
 
 /// An effect module.
-class PluginInterface {
+class PluginInterface : public tovex::InSliceMemory {
 public:
     enum State : int { created = 0, ready = 1 };
 

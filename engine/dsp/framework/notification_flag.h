@@ -5,8 +5,9 @@
 // Observers are linked, not owned. All of them live and die with the module that holds them.
 #pragma once
 
+#include "engine/dsp/toolbox/slice_memory.h"
+
 #include <algorithm>
-#include <vector>
 
 namespace kqv::toolbox::util {
 
@@ -54,7 +55,7 @@ protected:
     }
 
 private:
-    std::vector<ObserverInterface*> observers;
+    tovex::SliceVector<ObserverInterface*> observers;
 };
 
 /// Notifies one observer; a new one replaces the old.

@@ -10,7 +10,7 @@ namespace kqv::pi {
 void ParamStateSet::init(piapi::ParamCateg newCateg, const ParamDescSet& desc_set) {
     categ = newCateg;
     const int count = desc_set.get_nbr_param(categ);
-    states = std::vector<ParamState>(static_cast<std::size_t>(count));
+    states = tovex::SliceVector<ParamState>(static_cast<std::size_t>(count));
     changed.set_nbr_elt(count);
     natural.resize(static_cast<std::size_t>(count));
     for (int i = 0; i < count; ++i) {

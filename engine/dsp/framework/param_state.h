@@ -8,7 +8,6 @@
 #include "engine/dsp/framework/param_desc.h"
 
 #include <limits>
-#include <vector>
 
 namespace kqv::pi {
 
@@ -56,10 +55,10 @@ private:
     void jumpToTarget(int index) noexcept;
 
     piapi::ParamCateg categ = piapi::ParamCateg::global;
-    std::vector<ParamState> states;
+    tovex::SliceVector<ParamState> states;
     // Each `val_end` in its parameter's own unit. A module reads them all when one has moved; only that one is
     // converted.
-    std::vector<double> natural;
+    tovex::SliceVector<double> natural;
     toolbox::BitFieldSparse changed;  // the next block looks at these
 };
 

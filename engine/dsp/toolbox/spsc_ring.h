@@ -1,9 +1,9 @@
 // A ring between exactly two threads: one writes, one reads, neither waits.
 #pragma once
 
-#include <array>
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <utility>
 
 namespace tovex {
@@ -37,7 +37,8 @@ public:
 private:
     alignas(64) std::atomic<std::uint64_t> writeCount{ 0 };
     alignas(64) std::atomic<std::uint64_t> readCount{ 0 };
-    alignas(64) std::array<Item, capacity> slots{};
+    // Apart from the counters, which are read all the time.
+    alignas(64) const std::unique_ptr<Item[]> slots = std::make_unique<Item[]>(capacity);
 };
 
 }  // namespace tovex
