@@ -39,7 +39,8 @@ private:
             if (!isOver) tick();
         }
         std::function<void()> tick;
-        std::mutex access;
+        // Recursive: a host may serve messages, and so the next tick, in the middle of a report.
+        std::recursive_mutex access;
         bool isOver = false;
     };
     std::shared_ptr<Ticks> ticks;

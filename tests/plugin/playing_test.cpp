@@ -126,6 +126,25 @@ TEST_F(Playing, ClosesOnAnotherThreadWhileItReportsToTheHost) {
     loader.join();
 }
 
+// Others show a box in the middle of a report, and messages go on arriving.
+TEST_F(Playing, SurvivesAHostThatServesMessagesDuringAReport) {
+    struct Host : juce::AudioProcessorListener {
+        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override {
+            if (reports++ > 0) return;
+            const auto end = juce::Time::getMillisecondCounter() + 700;  // the next tick comes after 300
+            test::pumpUntil([end] { return juce::Time::getMillisecondCounter() > end; });
+        }
+        void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override {}
+        int reports = 0;
+    };
+    Host host;
+    KELOAudioProcessor plugin;
+    plugin.addListener(&host);
+    plugin.readPreset(presetFolder().getChildFile("Bass Engine.txt"))->applyTo(plugin.fx_chain);
+    EXPECT_TRUE(test::pumpUntil([&] { return host.reports > 5; }));
+    plugin.removeListener(&host);
+}
+
 TEST_F(Playing, NeverAllocatesWhileItPlays) {
     KELOAudioProcessor plugin;
     plugin.setRateAndBufferSizeDetails(48000.0, 512);
