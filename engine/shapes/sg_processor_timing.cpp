@@ -114,7 +114,7 @@ void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
     next_ppq = song.ppq + run.n * song.bpm / (60.0 * sample_rate);
 
     if (run.isContinued) return;
-    resync_counter += run.n + run.pending;
+    resync_counter = std::min(resync_counter + run.n + run.pending, 1 << 30);  // without a host it counts for days
     const bool isDue = run.transport_sync && resync_counter > sample_rate;
     const bool hasLeapt = leap > tolerance || (run.transport_sync && leap < -tolerance);
     if (!settings.resync && !isDue && !hasLeapt) return;
