@@ -18,11 +18,14 @@ struct Reports : MainPanelTest {
         plugin->editor_alive = false;
         play();
         plugin->editor_alive = true;
-        hear();  // the first reports of a new window
         main = std::make_unique<KELO_GUI_MAIN>(*context, plugin->fx_chain.editor.ZARN_Lock_WH_Proportion);
         main->setVisible(true);
         main->setSize(748, 300);
-        show(reports);
+        // A new window's first reports come from another thread, which may still be starting.
+        for (int tries = 0; tries < 100 && main->view.elements().size() <= 18; ++tries) {
+            hear();
+            show(reports);
+        }
         ASSERT_GT(main->view.elements().size(), 18u);
         settle();
     }
