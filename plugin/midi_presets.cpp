@@ -4,6 +4,8 @@
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/xml.h"
 
+#include <algorithm>
+
 namespace tovex {
 namespace {
 
@@ -22,10 +24,9 @@ int noteOf(const juce::String& key) {
 
 juce::File MidiPresets::find(MidiPresetKey called) {
     const auto folder = Paths::get(Folder::presets);
-    if (const FileStamp now = stampOf(folder); !(now == folderRead)) {
+    const auto isUnchanged = [](const FolderRead& read) { return stampOf(read.folder) == read.stamp; };
+    if (foldersRead.empty() || foldersRead.front().folder != folder || !std::ranges::all_of(foldersRead, isUnchanged))
         search(folder);
-        folderRead = now;
-    }
     juce::File found;
     for (const Slot& slot : slots)
         if ((called.note >= 0 && slot.key.note == called.note) ||
@@ -36,6 +37,8 @@ juce::File MidiPresets::find(MidiPresetKey called) {
 
 /// Keeps the first 64, sorted by path.
 void MidiPresets::search(const juce::File& presetFolder) {
+    foldersRead.clear();
+    for (const auto& folder : listFolders(presetFolder)) foldersRead.push_back({ folder, stampOf(folder) });
     slots.clear();
     for (const auto& file : listFiles(presetFolder, ".txt")) {
         if (!file.getFileName().startsWithChar('=')) continue;

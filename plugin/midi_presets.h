@@ -27,8 +27,14 @@ private:
     };
     void search(const juce::File& presetFolder);
 
+    /// A folder's stamp changes with the names in it, but not with those in its subfolders.
+    struct FolderRead {
+        juce::File folder;
+        FileStamp stamp;
+    };
+
     std::vector<Slot> slots;
-    FileStamp folderRead;  // when they were found
+    std::vector<FolderRead> foldersRead;  // when the slots were found. The preset folder is the first
 };
 
 }  // namespace tovex

@@ -433,14 +433,23 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
 TEST_F(Playing, MidiFindsPresetsUnderTheirPresentNames) {
     KELOAudioProcessor plugin;
     plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+    ASSERT_TRUE(presetFolder().getChildFile("Live Set").createDirectory().wasOk());
+    struct Case {
+        const char* name;
+        juce::MidiMessage call;
+    };
+    const Case cases[] = { { "=C3 Engine", juce::MidiMessage::noteOn(2, 60, 0.5f) },
+                           { "=D3 Engine", juce::MidiMessage::noteOn(2, 62, 0.5f) },
+                           { "Live Set/=Engine", juce::MidiMessage::programChange(2, 0) },
+                           { "Live Set/=Other Engine", juce::MidiMessage::programChange(2, 0) } };
     auto file = presetFolder().getChildFile("Bass Engine.txt");
-    for (const auto& [name, note] : { std::pair("=C3 Engine", 60), { "=D3 Engine", 62 } }) {
+    for (const auto& [name, call] : cases) {
         juce::Thread::sleep(20);  // disks count time in steps of some milliseconds
         const auto renamed = presetFolder().getChildFile(juce::String(name) + ".txt");
         ASSERT_TRUE(file.moveFileTo(renamed));
         file = renamed;
         RenderSettings settings;
-        settings.midi = { { 0.01, juce::MidiMessage::noteOn(2, note, 0.5f) } };
+        settings.midi = { { 0.01, call } };
         render(plugin, steadyTone(0.1), settings);
         EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, name);
     }
