@@ -31,6 +31,17 @@ TransportInfo advanced(TransportInfo position, int samples, double sampleRate) n
     return position;
 }
 
+/// Some hosts play without counting beats. The shapes would start again with every block.
+TransportInfo TransportFollower::withBeats(TransportInfo reported) noexcept {
+    if (reported.ppq != 0.0)
+        countsBeats = true;
+    else if (reported.isPlaying && lastReported.isPlaying && lastReported.ppq == 0.0 &&
+             reported.samples != lastReported.samples)
+        countsBeats = false;
+    if (!countsBeats) reported.ppq = static_cast<double>(reported.samples) / sampleRate * reported.bpm / 60.0;
+    return reported;
+}
+
 /// In a tempo ramp some hosts report the tempo at its start until it ends, and only the position shows how fast the
 /// song really moves. Returns true when the shapes must find their place again.
 bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady) noexcept {
@@ -72,7 +83,7 @@ bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady)
 
 TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost,
                                             float offset) noexcept {
-    const TransportInfo reported = host.value_or(TransportInfo{});
+    const TransportInfo reported = withBeats(host.value_or(TransportInfo{}));
     const auto hasMoved = [](const TransportInfo& from, const TransportInfo& to) {
         return to.samples != from.samples || to.seconds != from.seconds || to.ppq != from.ppq;
     };
@@ -85,9 +96,6 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
                  reported.ppq < lastReported.ppq);  // some report nothing but beats
     const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
     started = reported.isPlaying && !lastReported.isPlaying;
-    // Some hosts play without counting beats. The shapes would start again with every block.
-    const bool countsBeats = reported.ppq != 0.0 || lastReported.ppq != 0.0 || !reported.isPlaying ||
-                             !lastReported.isPlaying || reported.samples == lastReported.samples;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
     const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
     jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting && isNextBlock);
@@ -97,7 +105,6 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     if (!runsFree) {
         position = reported;
         position.bpm = pace;
-        if (!countsBeats) position.ppq = static_cast<double>(reported.samples) / sampleRate * pace / 60.0;
     } else {  // goes on from where it was; `endBlock` moves it
         position.bpm = reported.bpm;
         position.numerator = reported.numerator;

@@ -21,11 +21,12 @@ public:
     void endBlock(int samples) noexcept;
 
 private:
+    TransportInfo withBeats(TransportInfo reported) noexcept;
     bool followRamp(const TransportInfo& reported, bool isSteady) noexcept;
 
     double sampleRate = 44100.0;
     TransportInfo position;      // without the offset, as the engine runs
-    TransportInfo lastReported;  // as the host sent it
+    TransportInfo lastReported;  // with the beats that the host may have left out
     TransportInfo aligned;       // where the shapes last took their place from the song
     TransportInfo measured;      // start of the stretch over which the tempo is measured
     double pace = 120.0;         // the tempo at which the song really moves
@@ -33,7 +34,7 @@ private:
     double grain = 0.0;          // about how coarsely the host rounds positions, in beats
     std::size_t grid = 0;        // the coarsest one on which all positions have been so far
     int lastStep = -1;
-    bool jumped = false, started = false, isResting = false;
+    bool jumped = false, started = false, isResting = false, countsBeats = true;
 };
 
 /// `position`, moved on by `samples`.

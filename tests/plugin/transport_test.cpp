@@ -151,16 +151,25 @@ TEST(TransportFollower, KeepsASteadyTempoHoweverRoughlyPositionsAreRounded) {
 }
 
 TEST(TransportFollower, CountsBeatsForAHostThatDoesNot) {
-    TransportFollower transport;
-    transport.prepare(rate);
-    for (int sample = 0; sample < 48000; sample += 512) {
-        TransportInfo song = playingAt(0.0);
-        song.samples = sample;
-        const TransportInfo position = transport.beginBlock(song, false, 0.5f);
-        EXPECT_EQ(position.bpm, 120.0);
-        EXPECT_DOUBLE_EQ(position.ppq, sample / 24000.0);
-        EXPECT_EQ(transport.hasJumped(), sample == 0);
-        transport.endBlock(512);
+    for (const int pieces : { 1, 2 }) {  // some hosts report the start of a block for each of its pieces
+        TransportFollower transport;
+        transport.prepare(rate);
+        for (const int start : { 0, 480000 }) {
+            TransportInfo song = playingAt(0.0);
+            song.samples = start;
+            song.isPlaying = false;
+            transport.beginBlock(song, true, 0.5f);
+            transport.endBlock(512);
+            song.isPlaying = true;
+            for (; song.samples < start + 48000; song.samples += 512)
+                for (int sample = 0; sample < 512; sample += 512 / pieces) {
+                    const TransportInfo position = transport.beginBlock(song, false, 0.5f);
+                    EXPECT_EQ(position.bpm, 120.0);
+                    EXPECT_NEAR(position.ppq, static_cast<double>(song.samples + sample) / 24000.0, 1e-9);
+                    EXPECT_EQ(transport.hasJumped(), song.samples + sample == start);
+                    transport.endBlock(512 / pieces);
+                }
+        }
     }
 }
 
