@@ -21,6 +21,7 @@ struct HashOfAddress {
     }
 };
 
+/// Nodes that move lie side by side, as their generators do.
 std::unique_ptr<SG_Processor> makeNode(SG* generator, fast_Bezier* curves) {
     if (!generator->settings.moves) return std::make_unique<SG_Processor>(generator, curves);
     return std::unique_ptr<SG_Processor>(new (SG_Processor::everySlice) SG_Processor(generator, curves));
