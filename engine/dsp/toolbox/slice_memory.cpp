@@ -77,9 +77,9 @@ private:
         if (next + room > end) {
             SystemPages area = takePages(areaSize / sizeof(float));
             if (area == nullptr || !claimPages(area.get(), areaSize / sizeof(float))) return nullptr;
-            next = addressOf(area.get());
+            areas.push_back(std::move(area));  // first, since this may throw
+            next = addressOf(areas.back().get());
             end = next + areaSize;
-            areas.push_back(std::move(area));
         }
         return reinterpret_cast<void*>(std::exchange(next, next + room));
     }
