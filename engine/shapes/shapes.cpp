@@ -4,6 +4,7 @@
 #include "engine/shapes/editable_shape.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 namespace tovex {
@@ -76,7 +77,12 @@ float KELO_SHAPE_Store::get_value_at_X_Position(float x, fast_Bezier* curves) no
 
 CurveStretch KELO_SHAPE_Store::stretchAt(float x, fast_Bezier* curves) noexcept {
     const int index = !segments.empty() && x > 0.0f && x < 1.0f ? segmentAround(*this, x) : -1;
-    if (index >= 0 && x < segments[index].x2) return curves->stretchAt(x, segments[index]);
+    if (index >= 0 && x < segments[index].x2) {
+        CurveStretch stretch = curves->stretchAt(x, segments[index]);
+        // A curve that begins with a jump has the height before the jump at 0, and there alone.
+        if (index > 0) stretch.from = std::max(stretch.from, std::numeric_limits<float>::min());
+        return stretch;
+    }
     return { x, x, get_value_at_X_Position(x, curves), 0.0f };  // an end of the curve, or a gap in it
 }
 

@@ -73,7 +73,8 @@ TEST(CurveReader, AgreesWithTheLookUpForEveryKindOfCurve) {
         SG generator = withShape(c.segments);
         EXPECT_EQ(generator.is_in_out_fast_process(), c.fastCase) << c.name;
         KELO_SHAPE_Store& shape = generator.SG_LFO_SHAPE.front();
-        for (float x : { 0.0f, 0.1f, 0.2999f, 0.3f, 0.4f, 0.5f, 0.75f, 0.999f, 0.9995f, 1.0f })
+        // At the end back to 0: what was read before must not matter.
+        for (float x : { 0.0f, 0.1f, 0.2999f, 0.3f, 0.4f, 0.5f, 0.75f, 0.999f, 0.9995f, 1.0f, 0.2f, 0.0f })
             EXPECT_NEAR(valueAt(generator, x), shape.get_value_at_X_Position(x, &curves), tableError)
                 << c.name << " at " << x;
     }
