@@ -6,10 +6,9 @@
 #include "tests/support/message_loop.h"
 
 #include <atomic>
-#include <thread>
-
 #include <cstdint>
 #include <set>
+#include <thread>
 
 namespace tovex {
 namespace {
