@@ -20,8 +20,9 @@ bool isWorkFolder(const juce::String& name) {
 }  // namespace
 
 void clearLeftovers() {
-    for (const auto& folder : Paths::get(Folder::plugin).findChildFiles(juce::File::findDirectories, false))
-        if (isWorkFolder(folder.getFileName()) && isAbandoned(folder)) folder.deleteRecursively();
+    for (const auto& folder : entriesOf(Paths::get(Folder::plugin)))
+        if (isWorkFolder(folder.getFileName()) && folder.isDirectory() && isAbandoned(folder))
+            folder.deleteRecursively();
     for (const auto& folder : listFolders(Paths::get(Folder::maker)))
         for (const auto& file : abandonedFiles(folder)) file.deleteFile();
 
@@ -31,8 +32,8 @@ void clearLeftovers() {
         return;
     const auto exports = Paths::exportFolder();
     recoverSounds(exports);
-    for (const auto& folder : exports.findChildFiles(juce::File::findDirectories, false, "DUV *"))
-        recoverSounds(folder);
+    for (const auto& folder : entriesOf(exports))
+        if (folder.getFileName().startsWithIgnoreCase("DUV ") && folder.isDirectory()) recoverSounds(folder);
 }
 
 }  // namespace tovex

@@ -100,8 +100,11 @@ void recoverSounds(const juce::File& folder) noexcept {
         for (const juce::File& part : abandonedFiles(folder))
             if (recover(part, folder)) part.deleteFile();
         // The empty files that had reserved their names.
-        for (const juce::File& empty : folder.findChildFiles(juce::File::findFiles, false, "FREEZE #*;*Slot *"))
-            if (empty.getSize() == 0 && isAbandoned(empty)) empty.deleteFile();
+        for (const juce::File& file : entriesOf(folder)) {
+            const auto name = file.getFileName();
+            const bool isOurs = name.startsWithIgnoreCase("FREEZE #") || name.containsIgnoreCase("Slot ");
+            if (isOurs && file.existsAsFile() && file.getSize() == 0 && isAbandoned(file)) file.deleteFile();
+        }
     } catch (const std::bad_alloc&) {  // the next start tries again
     }
 }

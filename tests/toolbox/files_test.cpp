@@ -29,7 +29,8 @@ protected:
     }
     void TearDown() override {
         Paths::moveTo({});
-        folder.deleteRecursively();
+        std::error_code ignored;
+        std::filesystem::remove_all(nativePath(folder), ignored);
     }
     int filesInFolder() const { return folder.getNumberOfChildFiles(juce::File::findFiles); }
 
@@ -148,6 +149,12 @@ TEST_F(Files, ListsEveryFileOnceWhateverTheFoldersHold) {
     for (const auto& file : listFiles(folder, ".txt"))
         found.add(file.getRelativePathFrom(folder).replaceCharacter('\\', '/'));
     EXPECT_EQ(found.joinIntoString(" "), ".hidden.txt a.TXT b.txt deep/er/c.txt");
+    std::set<juce::String> entries;
+    for (const auto& entry : entriesOf(folder)) entries.insert(entry.getFileName());
+    for (const char* name : { "b.txt", "a.TXT", "a.zip", "deep", ".hidden.txt", "folder.txt" })
+        EXPECT_EQ(entries.erase(name), 1u) << name;
+    entries.erase("again");
+    EXPECT_TRUE(entries.empty()) << *entries.begin();
     EXPECT_TRUE(listFiles(folder.getChildFile("missing"), ".txt").empty());
 }
 

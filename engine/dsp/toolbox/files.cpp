@@ -290,6 +290,14 @@ std::vector<juce::File> listFolders(const juce::File& folder) {
     return sorted(std::move(folders));
 }
 
+std::vector<juce::File> entriesOf(const juce::File& folder) {
+    std::vector<juce::File> entries;
+    std::error_code error;
+    for (fs::directory_iterator entry(nativePath(folder), error), end; !error && entry != end; entry.increment(error))
+        if (const auto file = readableFile(entry->path()); file != juce::File()) entries.push_back(file);
+    return entries;
+}
+
 juce::File claimFile(const juce::File& wanted) {
     for (int number = 1;; ++number) {
         const auto file = number == 1 ? wanted

@@ -70,6 +70,9 @@ juce::File fileIn(const juce::File& folder, const juce::String& name);
 std::vector<juce::File> listFiles(const juce::File& folder, std::string_view extension);
 /// The folder and all folders below it, by the same rules.
 std::vector<juce::File> listFolders(const juce::File& folder);
+/// Files and folders that lie directly in this one, in any order. The framework's own search reads beyond the end of a
+/// name that isn't UTF-8, and old files on a Linux desktop may have such names.
+std::vector<juce::File> entriesOf(const juce::File& folder);
 
 /// Puts a file or a folder into the system's trash, from which a file manager can put it back. False when it couldn't
 /// be moved.

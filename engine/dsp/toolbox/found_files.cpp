@@ -27,12 +27,12 @@ bool isAbandoned(const juce::File& fileOrFolder) {
 
 std::vector<juce::File> abandonedFiles(const juce::File& folder) {
     std::vector<juce::File> found;
-    for (const auto& file : folder.findChildFiles(juce::File::findFiles, false, "*.new")) {
+    for (const auto& file : entriesOf(folder)) {
         // Ticks and a counter, unlike any date that a user writes.
         const auto parts = juce::StringArray::fromTokens(file.getFileNameWithoutExtension(), "-", {});
         constexpr int fewestTicks = 9;
-        const bool isOurs = parts.size() == 2 && parts[0].length() >= fewestTicks &&
-                            parts.joinIntoString({}).containsOnly("0123456789");
+        const bool isOurs = file.hasFileExtension(".new") && file.existsAsFile() && parts.size() == 2 &&
+                            parts[0].length() >= fewestTicks && parts.joinIntoString({}).containsOnly("0123456789");
         if (isOurs && isAbandoned(file)) found.push_back(file);
     }
     return found;
