@@ -132,7 +132,10 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
         transport_fade = 0.0f;
         if (!isNonRealtime()) bridge.cut();  // with "With Host" off, the effect was sounding until now
     }
-    fx_chain.update_Sync(mustResync || transport.hasJumped(), mustResync);
+    // Hosts begin a bounce some blocks before the song, and not always equally early. The silence needs no fade.
+    const bool beginsNow = isNonRealtime() && transport.hasCountedIn();
+    if (beginsNow) beginSong(fx_chain);
+    fx_chain.update_Sync(mustResync || transport.hasJumped() || beginsNow, mustResync);
     Update_Knobs_in_SG_CHAIN();
     // Curves and effects move from slice to slice. In a bounce the slices lie on a grid of the song, so that it sounds
     // the same however the host divides it into blocks. Live, the grid would cost one more slice per block.
@@ -153,8 +156,8 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
 /// slice to slice. Returns how many samples of the block that took.
 int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& block,
                                     const juce::MidiBuffer& midi) noexcept {
-    const bool isInterrupted = transport.hasJumped() || resync_pending || fx_chain.host.SYNC_CHANGED ||
-                               fx_chain.NEEDS_PRE_INIT || !isNonRealtime();
+    const bool isInterrupted = transport.hasJumped() || transport.hasCountedIn() || resync_pending ||
+                               fx_chain.host.SYNC_CHANGED || fx_chain.NEEDS_PRE_INIT || !isNonRealtime();
     if (isInterrupted) pendingSamples = 0;
     const int samples = std::min(pendingSamples, block.samples);
     if (samples == 0) return 0;

@@ -96,6 +96,7 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
                  reported.ppq < lastReported.ppq);  // some report nothing but beats
     const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
     started = reported.isPlaying && !lastReported.isPlaying;
+    countedIn = reported.isPlaying && lastReported.isPlaying && lastReported.ppq < 0.0 && reported.ppq >= 0.0;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
     const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
     jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting && isNextBlock);

@@ -18,6 +18,8 @@ public:
     /// find its place again.
     bool hasJumped() const noexcept { return jumped; }
     bool hasStarted() const noexcept { return started; }
+    /// The first beat has come, after a count-in or after the blocks with which a mixer makes up for its delays.
+    bool hasCountedIn() const noexcept { return countedIn; }
     void endBlock(int samples) noexcept;
 
 private:
@@ -34,7 +36,7 @@ private:
     double grain = 0.0;          // about how coarsely the host rounds positions, in beats
     std::size_t grid = 0;        // the coarsest one on which all positions have been so far
     int lastStep = -1;
-    bool jumped = false, started = false, isResting = false, countsBeats = true;
+    bool jumped = false, started = false, countedIn = false, isResting = false, countsBeats = true;
 };
 
 /// `position`, moved on by `samples`.

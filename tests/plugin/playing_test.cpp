@@ -307,6 +307,33 @@ TEST_F(Playing, ABounceSoundsTheSameWhereverItsBlocksBegin) {
     }
 }
 
+// A mixer with delays runs some blocks before the song, so that its first beat isn't late.
+TEST_F(Playing, ABounceSoundsTheSameHoweverEarlyItBegins) {
+    constexpr double beatsPerSample = 120.0 / (60.0 * 48000.0);
+    const auto song = makeTestSound(TestSound::pad, 2.0, 48000.0);
+    const KELOAudioProcessor installer;
+    for (const char* const preset : { "INIT", "Play Gong", "Drift Foghorn", "Wild Siren" }) {
+        const auto bounce = [&](int early) {
+            KELOAudioProcessor plugin;
+            plugin.readPreset(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
+            juce::AudioBuffer<float> input(2, early + song.getNumSamples()), bounced(2, song.getNumSamples());
+            input.clear();
+            for (int c : { 0, 1 }) input.copyFrom(c, early, song, c, 0, song.getNumSamples());
+            RenderSettings settings;
+            settings.blockSizes.assign(1000, 1024);
+            settings.blockSizes.front() = early;
+            settings.transport = { { 0.0, TransportMove::jump, -early * beatsPerSample } };
+            const auto sound = render(plugin, input, settings).sound;
+            for (int c : { 0, 1 }) bounced.copyFrom(c, 0, sound, c, early, song.getNumSamples());
+            return bounced;
+        };
+        const auto expected = bounce(1776);
+        EXPECT_GT(expected.getMagnitude(0, expected.getNumSamples()), 0.05f) << preset;
+        for (const int early : { 1792, 1009 })
+            EXPECT_LT(largestDifference(expected, bounce(early)), 1e-5f) << preset << ", " << early << " samples early";
+    }
+}
+
 // Some hosts bounce with a new plug-in, others with the one that the player has heard.
 TEST_F(Playing, ABounceSoundsAsInANewPlugIn) {
     const auto song = makeTestSound(TestSound::pad, 1.0, 44100.0),
