@@ -116,7 +116,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
     takeNotes(midi);
     const auto host = read(getPlayHead(), tempo);
-    const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset);
+    const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset, hasPaused);
     const int finished = finishSlice(start, block, midi);
     if (pendingSamples > 0) {  // it goes on in the next block, and so the controls have to wait
         transport.endBlock(block.samples);

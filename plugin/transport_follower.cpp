@@ -81,8 +81,8 @@ bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady)
     return true;
 }
 
-TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost,
-                                            float offset) noexcept {
+TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset,
+                                            bool hasPaused) noexcept {
     const TransportInfo reported = withBeats(host.value_or(TransportInfo{}));
     const auto hasMoved = [](const TransportInfo& from, const TransportInfo& to) {
         return to.samples != from.samples || to.seconds != from.seconds || to.ppq != from.ppq;
@@ -95,10 +95,11 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
         host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds ||
                  reported.ppq < lastReported.ppq);  // some report nothing but beats
     const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
-    started = reported.isPlaying && !lastReported.isPlaying;
+    const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
+    // Some hosts send no blocks while they are stopped, and so never report that they were.
+    started = reported.isPlaying && (!lastReported.isPlaying || (hasPaused && !isNextBlock));
     countedIn = reported.isPlaying && lastReported.isPlaying && lastReported.ppq < 0.0 && reported.ppq >= 0.0;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
-    const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
     jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting && isNextBlock);
     lastReported = reported;
 

@@ -12,8 +12,10 @@ public:
     void prepare(double newSampleRate) noexcept { sampleRate = newSampleRate; }
 
     /// The position at the start of a block. `host` is what the host reports, if anything. `followsHost`: stop when the
-    /// host stops. `offset` 0..1 shifts the shapes against the song by up to two beats; 0.5 = not at all. [audio]
-    TransportInfo beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset) noexcept;
+    /// host stops. `offset` 0..1 shifts the shapes against the song by up to two beats; 0.5 = not at all. `hasPaused`:
+    /// no block has arrived for a while. [audio]
+    TransportInfo beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset,
+                             bool hasPaused = false) noexcept;
     /// The song has started, jumped or changed its tempo, or the offset has moved: everything that runs in time must
     /// find its place again.
     bool hasJumped() const noexcept { return jumped; }

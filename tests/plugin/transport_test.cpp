@@ -65,6 +65,25 @@ TEST(TransportFollower, TellsJumpsFromPlaying) {
     }
 }
 
+TEST(TransportFollower, NoticesTheStartInHostsThatSendNoBlocksWhileTheyAreStopped) {
+    struct Case {
+        const char* what;
+        double next;
+        bool hasPaused, hasStarted;
+    };
+    for (const Case& c : { Case{ "played again from the beginning", 0.0, true, true },
+                           { "played from a later place", 8.0, true, true },
+                           { "a loop", 0.0, false, false },
+                           { "a slow bounce", 4.5, true, false } }) {
+        TransportFollower transport;
+        transport.prepare(rate);
+        transport.beginBlock(playingAt(4.0), false, 0.5f);
+        transport.endBlock(12000);  // half a beat
+        transport.beginBlock(playingAt(c.next), false, 0.5f, c.hasPaused);
+        EXPECT_EQ(transport.hasStarted(), c.hasStarted) << c.what;
+    }
+}
+
 // A count-in, a host that fills its buffers, or one that reports the beginning of a block for each of its pieces.
 TEST(TransportFollower, GoesOnWhileThePositionOfAPlayingHostRests) {
     for (const bool followsHost : { false, true }) {
