@@ -130,7 +130,8 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     if (transport.hasStarted() || (isPrepared && isNonRealtime())) {
         beginSong(fx_chain);
         transport_fade = 0.0f;
-        if (!isNonRealtime()) bridge.cut();  // with "With Host" off, the effect was sounding until now
+        // With "With Host" off, the effect was sounding until now, unless the host has been silent.
+        if (!isNonRealtime() && !hasPaused) bridge.cut();
     }
     // Hosts begin a bounce some blocks before the song, and not always equally early. The silence needs no fade.
     const bool beginsNow = isNonRealtime() && transport.hasCountedIn();
