@@ -218,7 +218,8 @@ private:
     std::atomic<std::uint32_t> last_process_ms{ 0 };
     std::atomic<std::uint32_t> two_blocks_ms{ 0 };
     bool resync_pending = true;
-    int pendingSamples = 0;  // of a slice that the last block of a bounce has left unfinished
+    int pendingSamples = 0;                         // of a slice that the last block of a bounce has left unfinished
+    bool songBegins = false, isSilentSoFar = true;  // in a bounce that began before the first beat
     TempoMemory tempo;
     TransportFollower transport;
     bool TransportSyncFlag = false;          // follow the host's transport; the chain writes it

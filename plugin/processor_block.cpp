@@ -117,6 +117,13 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     takeNotes(midi);
     const auto host = read(getPlayHead(), tempo);
     const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset, hasPaused);
+    // Hosts begin a bounce some silent blocks before the song, and not always equally early. What sounds there belongs
+    // to the song, and goes on.
+    songBegins = isNonRealtime() && transport.hasCountedIn() && isSilentSoFar;
+    constexpr float silence = 1e-5f;
+    isSilentSoFar = !host || host->ppq >= 0.0 ||
+                    (isSilentSoFar && peakOf(block.left, block.samples) < silence &&
+                     (block.right == nullptr || peakOf(block.right, block.samples) < silence));
     const int finished = finishSlice(start, block, midi);
     if (pendingSamples > 0) {  // it goes on in the next block, and so the controls have to wait
         transport.endBlock(block.samples);
@@ -133,10 +140,8 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
         // With "With Host" off, the effect was sounding until now, unless the host has been silent.
         if (!isNonRealtime() && !hasPaused) bridge.cut();
     }
-    // Hosts begin a bounce some blocks before the song, and not always equally early. The silence needs no fade.
-    const bool beginsNow = isNonRealtime() && transport.hasCountedIn();
-    if (beginsNow) beginSong(fx_chain);
-    fx_chain.update_Sync(mustResync || transport.hasJumped() || beginsNow, mustResync);
+    if (songBegins) beginSong(fx_chain);  // the silence needs no fade
+    fx_chain.update_Sync(mustResync || transport.hasJumped() || songBegins, mustResync);
     Update_Knobs_in_SG_CHAIN();
     // Curves and effects move from slice to slice. In a bounce the slices lie on a grid of the song, so that it sounds
     // the same however the host divides it into blocks. Live, the grid would cost one more slice per block.
@@ -157,8 +162,8 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
 /// slice to slice. Returns how many samples of the block that took.
 int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& block,
                                     const juce::MidiBuffer& midi) noexcept {
-    const bool isInterrupted = transport.hasJumped() || transport.hasCountedIn() || resync_pending ||
-                               fx_chain.host.SYNC_CHANGED || fx_chain.NEEDS_PRE_INIT || !isNonRealtime();
+    const bool isInterrupted = transport.hasJumped() || songBegins || resync_pending || fx_chain.host.SYNC_CHANGED ||
+                               fx_chain.NEEDS_PRE_INIT || !isNonRealtime();
     if (isInterrupted) pendingSamples = 0;
     const int samples = std::min(pendingSamples, block.samples);
     if (samples == 0) return 0;

@@ -334,6 +334,22 @@ TEST_F(Playing, ABounceSoundsTheSameHoweverEarlyItBegins) {
     }
 }
 
+TEST_F(Playing, ABounceGoesOnWhereTheSongSoundsBeforeItsFirstBeat) {
+    const auto song = makeTestSound(TestSound::pad, 2.0, 48000.0);
+    const KELOAudioProcessor installer;
+    for (const char* const preset : { "INIT", "Drift Foghorn" }) {
+        const auto bounce = [&](double firstBeat) {
+            KELOAudioProcessor plugin;
+            plugin.readPreset(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
+            RenderSettings settings;
+            settings.blockSizes = { 1000 };
+            settings.transport = { { 0.0, TransportMove::jump, firstBeat } };
+            return render(plugin, song, settings).sound;
+        };
+        EXPECT_LT(largestDifference(bounce(-1.0), bounce(63.0)), 1e-3f) << preset << ", the same place 16 bars later";
+    }
+}
+
 // Some hosts bounce with a new plug-in, others with the one that the player has heard.
 TEST_F(Playing, ABounceSoundsAsInANewPlugIn) {
     const auto song = makeTestSound(TestSound::pad, 1.0, 44100.0),
