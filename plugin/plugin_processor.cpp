@@ -118,6 +118,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
         bridge.cut();
     resync_pending = true;
     pendingSamples = 0;
+    isSilentSoFar = true;
 }
 
 /// The engine moves a control with one atomic store. The host is notified from here, on a thread that may wait for it.

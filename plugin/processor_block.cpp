@@ -122,7 +122,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     songBegins = isNonRealtime() && transport.hasCountedIn() && isSilentSoFar;
     constexpr float silence = 1e-5f;
     isSilentSoFar = !host || host->ppq >= 0.0 ||
-                    (isSilentSoFar && peakOf(block.left, block.samples) < silence &&
+                    ((isSilentSoFar || transport.hasStarted()) && peakOf(block.left, block.samples) < silence &&
                      (block.right == nullptr || peakOf(block.right, block.samples) < silence));
     const int finished = finishSlice(start, block, midi);
     if (pendingSamples > 0) {  // it goes on in the next block, and so the controls have to wait

@@ -313,9 +313,15 @@ TEST_F(Playing, ABounceSoundsTheSameHoweverEarlyItBegins) {
     const auto song = makeTestSound(TestSound::pad, 2.0, 48000.0);
     const KELOAudioProcessor installer;
     for (const char* const preset : { "INIT", "Play Gong", "Drift Foghorn", "Wild Siren" }) {
-        const auto bounce = [&](int early) {
+        const auto bounce = [&](int early, bool hasPlayed = false) {
             KELOAudioProcessor plugin;
             plugin.readPreset(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
+            if (hasPlayed) {  // and was stopped before the first beat
+                RenderSettings live;
+                live.isOffline = false;
+                live.transport = { { 0.0, TransportMove::jump, -16.0 } };
+                render(plugin, song, live);
+            }
             juce::AudioBuffer<float> input(2, early + song.getNumSamples()), bounced(2, song.getNumSamples());
             input.clear();
             for (int c : { 0, 1 }) input.copyFrom(c, early, song, c, 0, song.getNumSamples());
@@ -331,6 +337,7 @@ TEST_F(Playing, ABounceSoundsTheSameHoweverEarlyItBegins) {
         EXPECT_GT(expected.getMagnitude(0, expected.getNumSamples()), 0.05f) << preset;
         for (const int early : { 1792, 1009 })
             EXPECT_LT(largestDifference(expected, bounce(early)), 1e-5f) << preset << ", " << early << " samples early";
+        EXPECT_LT(largestDifference(expected, bounce(1009, true)), 1e-5f) << preset << ", after it has played";
     }
 }
 
