@@ -9,6 +9,7 @@
 #include "engine/dsp/toolbox/paths.h"
 #include "plugin/plugin_editor.h"
 #include "plugin/plugin_processor.h"
+#include "tests/support/message_loop.h"
 #include "tools/host/plugin_file.h"
 #include "tools/host/render.h"
 #include "tools/host/test_sounds.h"
@@ -20,10 +21,6 @@
 #include <mutex>
 #include <thread>
 #include <vector>
-
-namespace juce {
-bool dispatchNextMessageOnSystemQueue(bool returnIfNoPendingMessages);
-}
 
 namespace tovex {
 namespace {
