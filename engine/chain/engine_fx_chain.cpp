@@ -98,10 +98,12 @@ bool Engine_FX_Chain::prepareModulation(const SliceAudio& audio) noexcept {
     }
 
     // A slot that wakes needs its modulation with the very next slice.
-    bool hasSlotChanged = false;
+    // It may have missed moves of its controls, so everything is computed once.
+    bool hasSlotChanged = false, hasSlotWoken = false;
     for (std::size_t i = 0; i < activeSlots.size(); ++i) {
         const bool isActive = FX_CHAIN[i]->get_is_active();
         hasSlotChanged |= activeSlots[i] != isActive;
+        hasSlotWoken |= isActive && !activeSlots[i];
         activeSlots[i] = isActive;
     }
 
@@ -111,8 +113,8 @@ bool Engine_FX_Chain::prepareModulation(const SliceAudio& audio) noexcept {
     const bool mustPrepare =
         isFullPass || hasNewTempo || NEEDS_PRE_INIT || isMoved || hasMidi || isBurst || hasSlotChanged;
     // A pass after a change wakes nodes. The one after it lets those at rest sleep again.
-    if (std::exchange(hasWokenNodes, NEEDS_PRE_INIT || isMoved || isBurst) || mustPrepare)
-        tree->prepare({ .forced = NEEDS_PRE_INIT,
+    if (std::exchange(hasWokenNodes, NEEDS_PRE_INIT || isMoved || isBurst || hasSlotWoken) || mustPrepare)
+        tree->prepare({ .forced = NEEDS_PRE_INIT || hasSlotWoken,
                         .tempo_changed = hasNewTempo,
                         .restart = isBurst,
                         .sample_rate = host.SAMPLE_RATE,

@@ -38,12 +38,7 @@ public:
     /// `pending` and `isContinued` as in a slice.
     void process(const float* const* in, float* const* out, int n, int outputs = 2, int pending = 0,
                  bool isContinued = false) noexcept {
-        if (mustClear) {
-            kqv::piapi::EventTs& event = events[static_cast<std::size_t>(eventCount++)];
-            event.type = kqv::piapi::resetRequest;
-            event.steady = event.clear = 1;
-            mustClear = false;
-        }
+        sendClear();
         EventPointers pointers;
         kqv::piapi::ProcInfo block = takeEvents(pointers);
         block.in_arr = in;
@@ -57,12 +52,20 @@ public:
     }
     /// Replaces `process` while the module isn't heard.
     void listen(const float* const* in, int n) noexcept {
+        sendClear();
         if (EventPointers pointers; eventCount > 0) module->take_events(takeEvents(pointers));
         module->listen(in, n);
     }
 
 private:
     static constexpr std::size_t maxParameters = 64;
+
+    void sendClear() noexcept {
+        if (!std::exchange(mustClear, false)) return;
+        kqv::piapi::EventTs& event = events[static_cast<std::size_t>(eventCount++)];
+        event.type = kqv::piapi::resetRequest;
+        event.steady = event.clear = 1;
+    }
 
     using EventPointers = std::array<const kqv::piapi::EventTs*, maxParameters + 1>;
 

@@ -103,7 +103,7 @@ void EffectModule::do_process_block(piapi::ProcInfo& proc) noexcept {
 
 void EffectModule::do_take_events(const piapi::ProcInfo& proc) noexcept {
     events.handle_msg(proc);
-    if (events.is_clear_requested()) events.request_clear();  // waits for the next block
+    if (events.is_clear_requested()) clear();  // before it listens: later it would lose what it has heard
     events.request_steady();
     states.makeSteady();
     update_param(false);

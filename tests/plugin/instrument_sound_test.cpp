@@ -273,6 +273,36 @@ TEST_F(Listening, NoSwitchAndNoJumpClicks) {
     }
 }
 
+// Automation often moves a knob in one step, while the effect that it belongs to is still off.
+TEST_F(Listening, AValueThatLeapsSoundsAsIfItHadAlwaysBeenThere) {
+    const auto input = makeTestSound(TestSound::pad, 4.0, rate);
+    const auto end = [](const juce::AudioBuffer<float>& sound) {
+        const int start = sound.getNumSamples() / 2;
+        juce::AudioBuffer<float> rest(2, start);
+        for (int c = 0; c < 2; ++c) rest.copyFrom(c, 0, sound, c, start, start);
+        return rest;
+    };
+    const std::vector<Turn> cases[] = { { { "Drive", 1.0f, 1.0 } },
+                                        { { "Chord", 1.0f, 1.0 }, { "Pitch", 1.0f, 1.2 } } };
+    for (const auto& leaps : cases) {
+        auto always = leaps;
+        for (Turn& turn : always) turn.seconds = 0.0;
+        EXPECT_LT(differenceDb(end(play(input, always)), end(play(input, leaps)), rate), 0.5) << leaps[0].knob;
+    }
+}
+
+TEST_F(Listening, TheMelodyWakesWithoutAHole) {
+    const auto tone = steadyTone(3.0);
+    for (const double moment : { 1.8, 2.389 }) {
+        const auto sound = play(tone, { { "Pulse", 0.0f }, { "Talk", 0.0f }, { "Pitch", 1.0f, moment } });
+        const int start = static_cast<int>(moment * rate), window = static_cast<int>(0.005 * rate);
+        EXPECT_LT(largestStep(sound, start, start + 20 * window), 0.03f) << moment;
+        for (int i = 0; i < 20; ++i)
+            EXPECT_GT(sound.getMagnitude(0, start + i * window, window), 0.05f)
+                << moment << ", " << 5 * i << " ms later";
+    }
+}
+
 // While a curve is open in the editor its inputs come from stored values, which must be those of the knobs.
 TEST_F(Listening, LookingAtACurveDoesNotChangeIt) {
     const auto input = makeTestSound(TestSound::pad, 3.0, rate);
