@@ -109,7 +109,8 @@ struct KELO_SHAPE : ShapeTraits {
     float Chop_Segment(float x, fast_Bezier* curves);
     /// Puts `source`, squeezed, in place of the curve between `from` and `to`; mirrored when `from` is the larger one.
     /// Outside this range the curve stays. The new points light up.
-    void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves);
+    /// Points elsewhere that lie on each other become one, unless `keepsJoints`: factory curves need them to morph.
+    void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves, bool keepsJoints = false);
     /// Step pencil: one level from `from` to `to`.
     void draw_step_H(float from, float to, float level, fast_Bezier* curves);
     /// Line pencil: a ramp between `level` and the curve beside the range. The end nearer to the mouse gets the level.

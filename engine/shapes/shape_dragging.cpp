@@ -50,8 +50,16 @@ void beginPointDrag(KELO_SHAPE& shape, int anchor, int width_px, int height_px) 
     const auto placeOf = [&](int point) {
         return point == count ? segments.back().x2 : segments[static_cast<std::size_t>(point)].x1;
     };
+    const auto heightOf = [&](int point) {
+        return point == count ? segments.back().y2 : segments[static_cast<std::size_t>(point)].y1;
+    };
+    // Points that lie on each other, as in factory curves, stay together.
+    const auto isAtAnchor = [&](int point) {
+        return std::abs(placeOf(point) - placeOf(anchor)) < samePlace &&
+               std::abs(heightOf(point) - heightOf(anchor)) < samePlace;
+    };
     const bool isGroup = isSelected(anchor);
-    const auto moves = [&](int point) { return point == anchor || (isGroup && isSelected(point)); };
+    const auto moves = [&](int point) { return isAtAnchor(point) || (isGroup && isSelected(point)); };
 
     for (KELO_SHAPE_SEGMENT& s : segments) {
         s.drag_p1 = s.drag_p2 = s.drag_control = false;
@@ -183,7 +191,7 @@ ShapePoint KELO_SHAPE::Drag(const ShapeDrag& drag) noexcept {
 
 void KELO_SHAPE::Drag_End() {
     for (KELO_SHAPE_SEGMENT& s : segments) s.drag_p1 = s.drag_p2 = s.drag_control = false;
-    finishEdit();
+    Repare_in_case_lot_of_point_mess(false);
 }
 
 }  // namespace tovex

@@ -130,7 +130,10 @@ void PointEditor::release(const CurvePointer&) {
         const auto index = static_cast<std::size_t>(std::max(0, pressed.index));
         const bool isClick = !hasMoved && pressed.kind == ShapeHit::start && !hasInserted;
         if (isClick && index > 0 && index < shape.segments.size() && !shape.segments[index].selected_p1) {
-            shape.remove_point_X1(pressed.index);
+            shape.finishEdit();  // others may lie on it
+            const ShapeHit hit =
+                shape.get_X_Y_From_shape({ lastPress.x, lastPress.v }, sheet.scale.hitView(false), &sheet.curves);
+            shape.remove_point_X1(hit.index);
             hasErased = true;
         }
         shape.Drag_End();
