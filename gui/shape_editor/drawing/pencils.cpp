@@ -45,6 +45,7 @@ void Pencils::press(const CurvePointer& at) {
 
 void Pencils::drag(const CurvePointer& to) {
     if (!pencilDrawing) return;
+    if (!hasDrawn && !bendsHandle) PENCIL_Draw(pressedAt);  // a quick mouse has already left that column
     hasDrawn = true;
     if (!bendsHandle) return PENCIL_Draw(to);
     ShapeDrag drag;
