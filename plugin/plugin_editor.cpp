@@ -71,6 +71,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
     main_panel = std::make_unique<KELO_GUI_MAIN>(context, owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
     main_panel->forwardTo(*this);
     addAndMakeVisible(*main_panel);
+    main_panel->addKeyListener(&prompts);
     addChildComponent(prompts);
 
     const double ratio = windowRatio(owner.fx_chain.editor.ZARN_Lock_WH_Proportion);

@@ -208,6 +208,10 @@ void WindowPrompts::showNext() {
     box->takeKeyboard();
 }
 
+bool WindowPrompts::keyPressed(const juce::KeyPress& key, juce::Component*) {
+    return box != nullptr && box->keyPressed(key);
+}
+
 /// A click beside an open menu closes it, and JUCE passes it on to what lies there. That must not also open an editor
 /// or press a key.
 void WindowPrompts::coverWindow() {

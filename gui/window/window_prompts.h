@@ -10,7 +10,7 @@
 namespace tovex {
 
 /// Covers everything else in the window while there is a question or an open menu.
-class WindowPrompts : public juce::Component, public UserPrompts {
+class WindowPrompts : public juce::Component, public UserPrompts, public juce::KeyListener {
 public:
     WindowPrompts();
     ~WindowPrompts() override;
@@ -27,6 +27,9 @@ public:
     void paint(juce::Graphics& g) override;
     void resized() override;
     void handleCommandMessage(int isOk) override;  // from the visible box
+    /// For what lies beneath: after a menu the window system may return the focus to it.
+    bool keyPressed(const juce::KeyPress& key, juce::Component*) override;
+    using juce::Component::keyPressed;
 
 private:
     struct Question;
