@@ -228,7 +228,10 @@ void PresetDesk::deleteCurrent() {
                     [this, name](FileJob result) {
                         if (result == FileJob::failed)
                             return reportFailure("Delete Preset", name, presetFile(name).getParentDirectory());
-                        if (current.name == name) current.file = {};
+                        if (current.name == name) {
+                            current.file = {};
+                            markEdited();  // the sound is no longer on the disk
+                        }
                         refreshList();
                     });
             });

@@ -16,7 +16,7 @@ void KELO_GUI_PRESET::presetChosen() {
     const auto name = presetSelector.get_Current_Selected_char();
     desk.want(name);
     if (name.isEmpty() || isAskingToKeepMap) return;  // the answer will load the last one chosen
-    if (keepMidiLearn || !askKeepMidiLearn) return desk.loadWanted();
+    if (keepMidiLearn || !askKeepMidiLearn || midiMapCount == 0) return desk.loadWanted();
     isAskingToKeepMap = true;
     context.prompts.confirm(*this, "Keep MIDI Learn?", "Keep current MIDI learned controls?", [this](bool isOk) {
         isAskingToKeepMap = false;
