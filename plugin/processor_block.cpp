@@ -390,7 +390,7 @@ void KELOAudioProcessor::noticeEditor() noexcept {
 }
 
 void KELOAudioProcessor::postPresetPanel() noexcept {
-    COMMAND_POST state(report::PresetPanel{ .isEdited = fx_chain.preset.PRESET_EDITED,
+    COMMAND_POST state(report::PresetPanel{ .isEdited = fx_chain.preset.isEditedByHand(),
                                             .isFavourite = fx_chain.preset.PRESET_FAVOURITE,
                                             .isHelpOpen = fx_chain.editor.HELP_OPEN,
                                             .isSettingsOpen = fx_chain.editor.SETTINGS_OPEN,
@@ -399,6 +399,7 @@ void KELOAudioProcessor::postPresetPanel() noexcept {
                                             .lockMode = fx_chain.preset.PresetLockMode });
     state.text.setShort(fx_chain.preset.PRESET_NAME);
     post(std::move(state));
+    if (fx_chain.preset.PRESET_EDITED && fx_chain.preset.isOnlyMoved) post(report::PresetMoved{});
 }
 
 void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept {

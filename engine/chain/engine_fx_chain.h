@@ -67,7 +67,8 @@ struct PresetState {
     char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // the text before "_PRESET" in preset files
     bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
     bool isOnlyMoved = false;  // edited only by host and controllers
-    int PresetLockMode = -1;   // -1 off, 0..2 levels, 3 the user's own locks
+    bool isEditedByHand() const noexcept { return PRESET_EDITED && !isOnlyMoved; }
+    int PresetLockMode = -1;  // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;
     bool GUI_HEIGHT_PENDING = false;
     int GUI_HEIGHT = 0;

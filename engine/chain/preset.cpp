@@ -33,7 +33,7 @@ SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
 
 PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain.MASTER_SG_CHAIN.empty()) {
     std::copy(std::begin(chain.preset.PRESET_NAME), std::end(chain.preset.PRESET_NAME), header.name);
-    header.isEdited = chain.preset.PRESET_EDITED;
+    header.isEdited = chain.preset.isEditedByHand();
     header.isFavourite = chain.preset.PRESET_FAVOURITE;
     header.gridCodes = chain.preset.WLMCD;
     for (const auto& master : chain.MASTER_SG_CHAIN) {
@@ -132,6 +132,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
     if (hasHeader) {
         std::copy(std::begin(header.name), std::end(header.name), chain.preset.PRESET_NAME);
         chain.preset.PRESET_EDITED = header.isEdited;
+        chain.preset.isOnlyMoved = false;
         chain.preset.WLMCD = header.gridCodes;
     }
     if (constexpr int lowest = 30; guiHeight >= lowest) {

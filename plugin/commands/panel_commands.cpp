@@ -36,7 +36,10 @@ constexpr CommandRow rows[] = {
     inEngine<[](Processor& p, const command::SetHelpOpen& c) { p.fx_chain.editor.HELP_OPEN = c.isOpen; }>(),
     inEngine<[](Processor& p, const command::SetSettingsOpen& c) { p.fx_chain.editor.SETTINGS_OPEN = c.isOpen; }>(),
     inEngine<[](Processor& p, const command::SetMeterLayout& c) { p.fx_chain.editor.METER_LAYOUT = c.layout; }>(),
-    inEngine<[](Processor& p, const command::SetPresetEdited& c) { p.fx_chain.preset.PRESET_EDITED = c.isEdited; }>(),
+    inEngine<[](Processor& p, const command::SetPresetEdited& c) {
+        p.fx_chain.preset.PRESET_EDITED = c.isEdited;
+        p.fx_chain.preset.isOnlyMoved = false;
+    }>(),
     inEngine<[](Processor& p, const command::SetPresetFavourite& c) {
         p.fx_chain.preset.PRESET_FAVOURITE = c.isFavourite;
     }>(),
