@@ -102,7 +102,8 @@ void recoverSounds(const juce::File& folder) noexcept {
         // The empty files that had reserved their names.
         for (const juce::File& file : entriesOf(folder)) {
             const auto name = file.getFileName();
-            const bool isOurs = name.startsWithIgnoreCase("FREEZE #") || name.containsIgnoreCase("Slot ");
+            const bool isOurs = file.hasFileExtension("wav;aif") &&
+                                (name.startsWithIgnoreCase("FREEZE #") || name.containsIgnoreCase("Slot "));
             if (isOurs && file.existsAsFile() && file.getSize() == 0 && isAbandoned(file)) file.deleteFile();
         }
     } catch (const std::bad_alloc&) {  // the next start tries again
