@@ -33,6 +33,8 @@ void EngineGate::leave(std::chrono::nanoseconds blockLength) noexcept {
     // Of a block that is cut into pieces the last one may be tiny, but the next block is due when all have sounded.
     rowLength = now - before < 3 * pieceLength / 4 ? rowLength + blockLength : blockLength;
     pieceLength = blockLength;
+    // A sum over both would never end after a bounce, and grow for hours where the sound card's clock runs fast.
+    ahead = now - before < blockLength ? ahead + blockLength - (now - before) : 0ns;
     quietUntil.store(now + rowLength / 4, std::memory_order_relaxed);
     lastBlockEnd.store(now, std::memory_order_relaxed);
 }

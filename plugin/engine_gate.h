@@ -16,6 +16,8 @@ public:
     bool tryEnter() noexcept;
     /// [audio, offline render] Waits for visitors instead: a bounce may take its time but must not miss a block.
     void enterPatiently() noexcept;
+    /// [audio] Blocks come faster than they sound: the host bounces, and has told nobody, as some do with a VST2.
+    bool isAheadOfTime() const noexcept { return ahead > std::chrono::milliseconds(500); }
     /// [audio] `blockLength` is how long the block will sound: the next one is due about that much later.
     void leave(std::chrono::nanoseconds blockLength) noexcept;
     /// [audio, offline render] Lets visitors in for as long as the next block depends on their work.
@@ -52,6 +54,7 @@ private:
 
     std::atomic<Clock::time_point> lastBlockEnd{ Clock::time_point() }, quietUntil{ Clock::time_point() };
     std::chrono::nanoseconds pieceLength{ 0 }, rowLength{ 0 };  // [audio] of the last block, and with those before it
+    std::chrono::nanoseconds ahead{ 0 };                        // [audio] what has been rendered before its time
 
     std::atomic<bool> isAwaited{ false };   // a visitor is waiting
     std::atomic<bool> isReserved{ false };  // and has waited too long: the next block gives way

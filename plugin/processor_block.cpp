@@ -71,7 +71,7 @@ struct KELOAudioProcessor::Block {
 void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
     const FlushToZero flushing;
     Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
-    if (isNonRealtime())
+    if (isNonRealtime() || gate.isAheadOfTime())
         gate.enterPatiently();
     else if (!gate.tryEnter()) {
         keepMidi(midi, true);
@@ -124,6 +124,9 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     isSilentSoFar = !host || host->ppq >= 0.0 ||
                     ((isSilentSoFar || transport.hasStarted()) && peakOf(block.left, block.samples) < silence &&
                      (block.right == nullptr || peakOf(block.right, block.samples) < silence));
+    // Only a plug-in that is inserted while the song plays fades in. Many hosts don't tell a VST2 that they bounce, and
+    // some of them make a new one for it or send nothing until the song starts.
+    if (isNonRealtime() || hasPaused || !host || !host->isPlaying || host->samples <= 0) start_fade = 1.0f;
     const int finished = finishSlice(start, block, midi);
     if (pendingSamples > 0) {  // it goes on in the next block, and so the controls have to wait
         transport.endBlock(block.samples);
@@ -289,9 +292,7 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     runChain(slice, position);
     release(preset_change.process(fx_chain, left.data(), right.data(), samples));
 
-    // Fades from the input to the effect during the first half second of the plug-in's life, since it may be inserted
-    // while the song plays. A bounce has a plug-in of its own in some hosts, and must have the effect from the start.
-    if (isNonRealtime()) start_fade = 1.0f;
+    // Fades from the input to the effect during the first half second of a plug-in that was inserted while the song plays.
     for (int i = 0; i < samples && start_fade < 1.0f; ++i) {
         const float wet = start_fade * start_fade * start_fade * start_fade, dry = 1.0f - start_fade;
         left[static_cast<std::size_t>(i)] =

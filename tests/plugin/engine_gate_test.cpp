@@ -63,6 +63,21 @@ TEST(EngineGate, IsPassedWhileTheHostIsStoppedAndWhileItRendersWithoutAGap) {
     offline.join();
 }
 
+// A host that bounces without a word may then play live through the same plug-in: no block may wait any longer.
+TEST(EngineGate, TakesAHostForABouncingOneOnlyWhileItBounces) {
+    EngineGate gate;
+    const auto play = [&gate](int blocks, std::chrono::milliseconds pause) {
+        for (int i = 0; i < blocks; ++i) {
+            std::this_thread::sleep_for(pause);
+            if (gate.tryEnter()) gate.leave(10ms);
+        }
+    };
+    play(1000, 0ms);
+    EXPECT_TRUE(gate.isAheadOfTime());
+    play(5, 10ms);
+    EXPECT_FALSE(gate.isAheadOfTime());
+}
+
 // Some hosts cut a block wherever a control moves. If the last piece is tiny, there is still time after it, and the
 // host mustn't freeze while it saves a project.
 TEST(EngineGate, IsPassedSoonWhereverBlocksAreCut) {
