@@ -3,14 +3,12 @@
 #include "engine/dsp/toolbox/numeric.h"
 
 #include <cmath>
-#include <iterator>
 #include <utility>
 
 namespace tovex {
 namespace {
 
-constexpr double ticksPerBeat[] = { 48.0, 96.0, 480.0, 960.0, 1920.0 };  // to which hosts round positions
-constexpr int offsetSteps = 17, noOffset = 8;                            // a step is a sixteenth
+constexpr int offsetSteps = 17, noOffset = 8;  // a step is a sixteenth
 
 void shift(TransportInfo& position, double beats, double sampleRate) noexcept {
     const double seconds = beats * 60.0 / position.bpm;
@@ -42,45 +40,6 @@ TransportInfo TransportFollower::withBeats(TransportInfo reported) noexcept {
     return reported;
 }
 
-/// In a tempo ramp some hosts report the tempo at its start until it ends, and only the position shows how fast the
-/// song really moves. Returns true when the shapes must find their place again.
-bool TransportFollower::followRamp(const TransportInfo& reported, bool isSteady) noexcept {
-    constexpr double stretchSeconds = 0.1, leastChange = 0.01;
-    const auto secondsSince = [&](const TransportInfo& start) {
-        return static_cast<double>(reported.samples - start.samples) / sampleRate;
-    };
-    if (!isSteady) {
-        aligned = measured = reported;
-        pace = reported.bpm;
-        grain = lastSpeed = 0.0;
-        grid = 0;
-        return false;
-    }
-    // Hosts round their positions, some to a 48th of a beat, and the song seems to move unevenly. With too little
-    // tolerance the tempo would tremble.
-    if (const double blockSeconds = secondsSince(lastReported); blockSeconds > 0.0) {
-        const double speed = (reported.ppq - lastReported.ppq) / blockSeconds,
-                     lastOne = std::exchange(lastSpeed, speed);
-        if (lastOne != 0.0) grain = std::max(0.995 * grain, std::abs(speed - lastOne) * blockSeconds);
-    }
-    // Uneven steps show this only after a second or two, the numbers themselves at once.
-    const auto isOffGrid = [&] {
-        const double ticks = reported.ppq * ticksPerBeat[grid];
-        return std::abs(ticks - std::round(ticks)) > 1e-6;
-    };
-    while (grid < std::size(ticksPerBeat) && isOffGrid()) ++grid;
-    const double tick = std::max(grain, grid < std::size(ticksPerBeat) ? 1.0 / ticksPerBeat[grid] : 0.0);
-    const double toleranceBeats = std::max(0.002, 1.5 * tick);
-    if (secondsSince(measured) < std::max(stretchSeconds, 100.0 * tick * 60.0 / reported.bpm)) return false;
-    const double bpm = (reported.ppq - measured.ppq) * 60.0 / secondsSince(measured);
-    measured = reported;
-    if (bpm < 0.25 * reported.bpm || bpm > 4.0 * reported.bpm) return false;  // the host doesn't count beats
-    if (std::abs(reported.ppq - aligned.ppq - secondsSince(aligned) * pace / 60.0) < toleranceBeats) return false;
-    aligned = reported;
-    pace = std::abs(bpm - reported.bpm) > leastChange * reported.bpm ? bpm : reported.bpm;
-    return true;
-}
-
 TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset,
                                             bool hasPaused) noexcept {
     const TransportInfo reported = withBeats(host.value_or(TransportInfo{}));
@@ -100,13 +59,16 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     started = reported.isPlaying && (!lastReported.isPlaying || (hasPaused && !isNextBlock));
     countedIn = reported.isPlaying && lastReported.isPlaying && lastReported.ppq < 0.0 && reported.ppq >= 0.0;
     jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
-    jumped |= followRamp(reported, reported.isPlaying && !jumped && !isResting && isNextBlock);
+    if (reported.isPlaying && !jumped && !isResting && isNextBlock)
+        jumped = pace.follow(reported, sampleRate);
+    else
+        pace.begin(reported);
     lastReported = reported;
 
     const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));
     if (!runsFree) {
         position = reported;
-        position.bpm = pace;
+        position.bpm = pace.bpm();
     } else {  // goes on from where it was; `endBlock` moves it
         position.bpm = reported.bpm;
         position.numerator = reported.numerator;

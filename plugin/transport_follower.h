@@ -1,7 +1,7 @@
 // The engine's position in the song. It follows the host, or runs on by itself when the host is stopped or has no song.
 #pragma once
 
-#include "engine/dsp/toolbox/transport.h"
+#include "plugin/song_pace.h"
 
 #include <optional>
 
@@ -26,17 +26,11 @@ public:
 
 private:
     TransportInfo withBeats(TransportInfo reported) noexcept;
-    bool followRamp(const TransportInfo& reported, bool isSteady) noexcept;
 
     double sampleRate = 44100.0;
     TransportInfo position;      // without the offset, as the engine runs
     TransportInfo lastReported;  // with the beats that the host may have left out
-    TransportInfo aligned;       // where the shapes last took their place from the song
-    TransportInfo measured;      // start of the stretch over which the tempo is measured
-    double pace = 120.0;         // the tempo at which the song really moves
-    double lastSpeed = 0.0;      // beats per second, from the last two positions
-    double grain = 0.0;          // about how coarsely the host rounds positions, in beats
-    std::size_t grid = 0;        // the coarsest one on which all positions have been so far
+    SongPace pace;
     int lastStep = -1;
     bool jumped = false, started = false, countedIn = false, isResting = false, countsBeats = true;
 };

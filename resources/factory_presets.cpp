@@ -292,7 +292,7 @@ constexpr Row rows[] = {
     { "Voice Robot",    'D',  7, eight,     15, hum,     25, 40, sway,     0,   0, asleep,    0, singing,   45, 100 },
     { "Voice Yodel",    'D',  7, heart,     10, hum,     10, 50, sway,     0,   0, hop,       0, off,       48, 100 },
     { "Wild Anvil",     'F', 10, clave,     15, talk,    20, 60, scatter,  5,  15, asleep,    0, ringing,   95, 100 },
-    { "Wild Circuit",   'F', 10, stutter,   10, talk,    15, 60, sway,     0,  15, run,      40, singing,   72, 100 },
+    { "Wild Circuit",   'F', 10, stutter,   10, talk,    15, 60, sway,     0,  15, run,      40, singing,   72,  89 },
     { "Wild Comet",     'F', 10, sixteen,   40, rise,    45, 20, circle,  20,  50, tumble,    0, off,       48, 100 },
     { "Wild Fever",     'F', 10, broken,    20, wah,     20, 40, sway,     0,   0, asleep,    0, ringing12,76, 100 },
     { "Wild Hornet",    'F', 16, breath,    28, chatter, 26, 60, sway,    10,  80, asleep,    0, singing12,69,  98 },

@@ -1,7 +1,8 @@
 // Measures the instrument for its developer: instrument_report [presets] [FOLDER]
 // Plays every knob at five positions, or every factory preset, with the sounds that real_sounds.py has written to
 // FOLDER, or by default with a synthetic drum loop, pad, voice and flute. Loudness and peaks are relative to the dry
-// sound. An exclamation mark flags a figure beyond its limit; the program then exits with 1.
+// sound. An exclamation mark flags a figure beyond its limit, which holds for real sounds; the program then exits with
+// 1.
 
 #include "plugin/plugin_processor.h"
 #include "resources/embedded.h"
@@ -89,11 +90,11 @@ Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Tu
 
 constexpr double initLimitLu = 1.6, limitLu = 6.0, peakLimitDb = 4.0;
 constexpr double leastInitMovementDb = 5.0, leastDifferenceDb = 3.5;
-bool holdsLimits = true;
+bool isJudging = false, holdsLimits = true;
 
 /// Flags a figure that is too low.
 char markBelow(double value, double least) {
-    const bool isEnough = value >= least;
+    const bool isEnough = !isJudging || value >= least;
     holdsLimits &= isEnough;
     return isEnough ? ' ' : '!';
 }
@@ -107,7 +108,7 @@ void printLevels(const Sounds& sounds, const Heard& heard, double limit = limitL
     }
     std::sort(loudness.begin(), loudness.end());
     const double peak = *std::max_element(peaks.begin(), peaks.end());
-    const bool isWithin = loudness.front() > -limit && loudness.back() < limit && peak < peakLimitDb;
+    const bool isWithin = !isJudging || (loudness.front() > -limit && loudness.back() < limit && peak < peakLimitDb);
     holdsLimits &= isWithin;
     std::printf("%c %+5.1f %+5.1f %+5.1f LU  peak %+5.1f", isWithin ? ' ' : '!', loudness.front(),
                 loudness[loudness.size() / 2], loudness.back(), peak);
@@ -231,6 +232,7 @@ int main(int argc, char** argv) {
     const bool hasPresets = argc > 1 && juce::String(argv[1]) == "presets";
     const int folder = hasPresets ? 2 : 1;
     const auto sounds = tovex::soundsIn(argc > folder ? juce::String::fromUTF8(argv[folder]) : juce::String());
+    tovex::isJudging = argc > folder;
     if (sounds.empty()) {
         std::fputs("There are no sounds in this folder; real_sounds.py makes some.\n", stderr);
         return 1;

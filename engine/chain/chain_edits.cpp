@@ -62,7 +62,11 @@ void Engine_FX_Chain::postValueText(const SG_ID& address, std::optional<ValueTex
     const int place = editor.EDITOR_OPEN ? get_master_index(address) : -1;
     if (place < 0) return;
     report::ValueText answer{ .element = place, .isEditing = editing };
-    if (text) answer.isUnwritten = true, answer.unit = text->unit, answer.position = text->position;
+    if (text) {
+        answer.isUnwritten = true;
+        answer.unit = text->unit;
+        answer.position = text->position;
+    }
     post(answer);
 }
 

@@ -167,8 +167,10 @@ void Model::linkElements() {
                        numberOf(*other, tag) == numberOf(*element, Tag::windowGroup);
             };
             State& others = states[static_cast<std::size_t>(k)];
-            if (isInGroup(Tag::rangeGroup)) own.rangeSource = k, others.movedWindow = i;
-            if (isInGroup(Tag::offsetGroup)) own.offsetSource = k, others.movedWindow = i;
+            const bool givesRange = isInGroup(Tag::rangeGroup), givesOffset = isInGroup(Tag::offsetGroup);
+            if (givesRange) own.rangeSource = k;
+            if (givesOffset) own.offsetSource = k;
+            if (givesRange || givesOffset) others.movedWindow = i;
             if (morphGroup && isCurve(*element) != isCurve(*other) &&
                 numberBehind(other->label, isCurve(*other) ? "MORPHMENUDST" : "MORPHMENUSRC") == morphGroup)
                 own.morphPartner = k;

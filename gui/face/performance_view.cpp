@@ -53,7 +53,10 @@ void KELO_OPENGL_FINAL_FX::set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<Eleme
     moves.follow();
     if (pressed.element >= 0) pressed.element = model.findById(held.first, held.second);
     if (turned >= 0) turned = model.findById(wheeled.first, wheeled.second);
-    if (pressed.element < 0) pressed = {}, isDragging = false;
+    if (pressed.element < 0) {
+        pressed = {};
+        isDragging = false;
+    }
 
     learning.tint = {};
     hovered = {};
@@ -157,7 +160,10 @@ void KELO_OPENGL_FINAL_FX::showHelpLine(HelpLine line) {
 void KELO_OPENGL_FINAL_FX::showDrop(Drop kind, const juce::String& name) {
     isDropShown = kind != Drop::none;
     learnLettersOf(name);
-    if (isDropShown) drop = kind, dropName = name;
+    if (isDropShown) {
+        drop = kind;
+        dropName = name;
+    }
     changed();
 }
 
@@ -205,7 +211,10 @@ void KELO_OPENGL_FINAL_FX::frame(float seconds) {
     if (model.size() == 0) {
         constexpr float patience = 0.4f;
         emptySince += passed;
-        if (emptySince > patience) post(command::RequestElements()), emptySince = 0.0f;
+        if (emptySince > patience) {
+            post(command::RequestElements());
+            emptySince = 0.0f;
+        }
     }
     constexpr float rest = 0.2f;  // reports arrive at intervals: waking for each would cost more than staying awake
     const bool isBusy = isFading || hasChanged || model.isWaitingForReports() || turned >= 0 || model.size() == 0;
@@ -330,7 +339,10 @@ void KELO_OPENGL_FINAL_FX::paint(juce::Graphics& g) {
     if (getWidth() <= 0 || getHeight() <= 0) return;
     constexpr float steps = 4096.0f;  // nested scales have rounding errors, which must not redraw everything
     const float density = std::round(g.getInternalContext().getPhysicalPixelScaleFactor() * steps) / steps;
-    if (density != picture.density()) learning.tint = {}, glow.reset();
+    if (density != picture.density()) {
+        learning.tint = {};
+        glow.reset();
+    }
     picture.setSize({ getWidth(), getHeight() }, density);
     const auto areas = picture.refresh(model, look);
     if (!g.getClipBounds().contains(getLocalBounds())) repaintPixels(areas);  // what lies outside this clip

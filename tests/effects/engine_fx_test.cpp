@@ -299,7 +299,7 @@ TEST_P(EveryEffect, IsTransparentWhenOffAndWithoutAStepWhenSwitched) {
 std::vector<int> typesWithEffect() {
     std::vector<int> numbers;
     for (const EffectType& row : effectTypes())
-        if (row.hasEffect()) numbers.push_back(row.type);
+        if (row.hasEffect() && findEffectType(row.type) == &row) numbers.push_back(row.type);
     return numbers;
 }
 INSTANTIATE_TEST_SUITE_P(Types, EveryEffect, testing::ValuesIn(typesWithEffect()), [](const auto& tested) {

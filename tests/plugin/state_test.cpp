@@ -247,7 +247,7 @@ TEST_F(State, PreferencesAreOnOrOffAndNothingElse) {
     file.replaceWithText("on");
     EXPECT_FALSE(plugin.get_ZARN_Preference(Preference::midiPresets));
     EXPECT_TRUE(plugin.get_ZARN_Preference(0));
-    for (const int unknown : { -1, 24 }) {
+    for (const int unknown : { -1, static_cast<int>(Preference::count) }) {
         plugin.set_ZARN_Preference(unknown, true, nullptr);
         EXPECT_FALSE(plugin.get_ZARN_Preference(unknown));
     }

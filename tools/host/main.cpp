@@ -264,9 +264,10 @@ public:
         setUsingNativeTitleBar(true);
         auto* const editor = plugin.createEditorIfNeeded();
         setContentOwned(editor, true);
-        if (printsKeys)
-            addKeyListener(this),
-                editor->addKeyListener(this);  // JUCE's frame around it swallows the other keys
+        if (printsKeys) {
+            addKeyListener(this);
+            editor->addKeyListener(this);  // JUCE's frame around it swallows the other keys
+        }
         if (scale != 1.0f) editor->setScaleFactor(scale);
         const auto pixels = (size.toFloat() * scale).roundToInt();
         if (size.x > 0 && size.y > 0) editor->setSize(pixels.x, pixels.y);

@@ -156,7 +156,10 @@ void ShapeFunctions::applyToAll(KELO_SHAPE& shape, ShapeFunction function, const
             return tovex::chopOnGrid(shape, sheet.gridX, &sheet.curves);
         case simplify:
             return shape.SIMPLIFY(0.0f, 1.0f, functionRepeatLevel, true);
-        default:
+        case randomOrder:
+        case randomCurve:
+        case randomSequence:
+        case randomize:
             return Randomize(shape, function, context);
     }
 }

@@ -284,7 +284,10 @@ void KELO_ARRAY::frame(float seconds) {
 
     bool moves = false;
     for (Item& item : items)
-        if (item.progress < 1.0f) item.progress = std::min(1.0f, item.progress + seconds / moveSeconds), moves = true;
+        if (item.progress < 1.0f) {
+            item.progress = std::min(1.0f, item.progress + seconds / moveSeconds);
+            moves = true;
+        }
     if (liftedIndex >= 0 && liftLevel.step(dropSlot >= 0, seconds)) moves = true;
     if (moves) return place();
 
