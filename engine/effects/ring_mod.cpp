@@ -169,7 +169,7 @@ void Zazure_FX_RingMod::renderTone(const SlotInputs& inputs, Stretch part) noexc
 
 /// Whether nothing has moved the pitch since the last time: calculating it takes a quarter of the time.
 bool Zazure_FX_RingMod::pitchRests(const SlotInputs& inputs) noexcept {
-    bool isSteady = increment == targetIncrement && inputs.pair(inputToPitch).restsAt(0.5f);
+    bool isSteady = increment != 0.0 && increment == targetIncrement && inputs.pair(inputToPitch).restsAt(0.5f);
     std::array<float, 8> now{ static_cast<float>(turns.current()) };
     for (size_t i = 1; int control : { note, pitch, scale, inputToPitch, doublePitch, fineShift, coarseShift }) {
         isSteady &= inputs.pair(control).per_sample == 0;

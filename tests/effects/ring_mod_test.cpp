@@ -57,6 +57,20 @@ TEST(RingMod, PlaysInTuneAtItsLevel) {
     }
 }
 
+// A host that changes the sample rate plays the song from its start next.
+TEST(RingMod, StaysInTuneWhenTheSampleRateChanges) {
+    EffectPlayer player(ringModType, 48000.0);
+    player.set("Dry/Wet", 1.0f);
+    player.set("Note", notePosition(69));
+    player.set("Modulation", tone);
+    player.play(Stereo(std::vector<float>(4800)));
+    player.effect->set_Samplerate(96000.0);
+    player.effect->reinitialise();
+    player.play(Stereo(std::vector<float>(9600)));
+    const Stereo output = player.play(Stereo(std::vector<float>(96000)));
+    EXPECT_NEAR(levelDb(output.left, 440.0, 96000.0), toDb(0.5 * wetGain), 0.1);
+}
+
 // As long as both sides sound the same, only the left one is calculated. When they part, the right one must continue
 // from there.
 TEST(RingMod, ItsSidesPartAndMeetWithoutAStep) {
