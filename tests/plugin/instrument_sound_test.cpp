@@ -204,6 +204,28 @@ TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
     for (auto& listener : listeners) listener.join();
 }
 
+// "Drift" stands for slow and wide, also where the track is mono. At this tempo the slowest shapes last 2 seconds.
+TEST_F(Listening, DriftsMoveAMonoSoundToBothSides) {
+    RenderSettings settings;
+    settings.bpm = 480.0;
+    for (const std::string_view text : embedded::factoryPresets()) {
+        const auto file = juce::String::fromUTF8(text.data(), static_cast<int>(text.size()));
+        const auto name = file.fromLastOccurrenceOf(":END", false, false);
+        if (!name.startsWith("Drift ")) continue;
+        KELOAudioProcessor plugin;
+        plugin.readPreset(*readPresetText(file).root)->applyTo(plugin.fx_chain);
+        const auto sound = settled(render(plugin, steadyTone(2.5), settings).sound);
+        float leftmost = 1.0f, rightmost = 1.0f;
+        for (int start = 0, length = 2400; start + length <= sound.getNumSamples(); start += length) {
+            const float balance = sound.getRMSLevel(0, start, length) / sound.getRMSLevel(1, start, length);
+            leftmost = std::max(leftmost, balance);
+            rightmost = std::min(rightmost, balance);
+        }
+        EXPECT_GT(test::toDb(leftmost), 3.0) << name;
+        EXPECT_LT(test::toDb(rightmost), -3.0) << name;
+    }
+}
+
 // A woken melody joins the bar where it is. At 120 bpm one bar has 16 steps of an eighth of a second.
 TEST_F(Listening, TheMelodyIsInTuneAndInTime) {
     constexpr double stepSeconds = 0.125, toneHz = 440.0, wakesAt = 2.6;
