@@ -140,7 +140,8 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
                secondsPlayed - parameter.lastHostSeconds < 10.0;
     };
     for (const auto& parameter : host.HOST_PARAMS) {
-        if (isOutsidePresets(masterOf(*parameter))) continue;
+        // A project leaves it as it was last played, so that only a press that no block has heard is taken back.
+        if (!force && isOutsidePresets(masterOf(*parameter))) continue;
         SG* generator = generatorOf(*parameter);
         const float position = generator != nullptr ? generator->settings.SG_GUI_POS_CURRENT_IN : 0.0f;
         if (generator != nullptr) masterOf(*parameter)->settings.SG_GUI_POS_CURRENT_IN = position;

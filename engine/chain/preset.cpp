@@ -29,6 +29,13 @@ SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
     return nullptr;
 }
 
+/// Projects come from anywhere, and a preset is saved under its name: one that leads out of the preset folder keeps
+/// only its last part.
+juce::String nameInside(const juce::String& name) {
+    const auto parts = juce::StringArray::fromTokens(name, "/\\", {});
+    return parts.contains("..") ? possibleFileName(parts[parts.size() - 1]) : name;
+}
+
 }  // namespace
 
 PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain.MASTER_SG_CHAIN.empty()) {
@@ -109,13 +116,13 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
                                bool fromHostState)
     : isHostState(fromHostState), guiHeight(leadingInteger(presetData.getStringAttribute("GUIH"))) {
     const bool compact = presetData.getBoolAttribute("SHO");
-    const auto name = presetData.getStringAttribute("LP");
-    header.isEdited = name.startsWithChar('*');
-    hasHeader = name.length() > (header.isEdited ? 1 : 0);
+    const auto stored = presetData.getStringAttribute("LP");
+    header.isEdited = stored.startsWithChar('*');
+    const auto name = nameInside(stored.substring(header.isEdited ? 1 : 0));
+    hasHeader = name.isNotEmpty();
     header.isFavourite = presetData.getBoolAttribute("FV");
     header.gridCodes = leadingInteger(presetData.getStringAttribute("WLMCD"));
-    kqv::toolbox::txt::utf8::strncpy_0(header.name, name.substring(header.isEdited ? 1 : 0).toRawUTF8(),
-                                       sizeof header.name);
+    kqv::toolbox::txt::utf8::strncpy_0(header.name, name.toRawUTF8(), sizeof header.name);
 
     for (const auto* element : presetData.getChildIterator()) {
         const int presetSlot = leadingInteger(element->getTagName().removeCharacters("PR")) - 1;

@@ -33,7 +33,7 @@ bool unpack(const juce::File& archive, const juce::File& folder, juce::StringArr
     for (const auto& entry : reader.entries()) {
         const auto place = entry.isPlainFile ? placeInside(entry.path) : juce::String();
         if (place.isEmpty()) continue;
-        const auto file = folder.getChildFile(place);
+        const auto file = fileIn(folder, place);  // getChildFile would follow a "~"
         if (!reader.read(entry, content) || file.getParentDirectory().createDirectory().failed() ||
             !replaceFile(file, content))
             return false;
@@ -46,12 +46,12 @@ bool unpack(const juce::File& archive, const juce::File& folder, juce::StringArr
 bool moveAllOver(const juce::File& from, const juce::File& to, const juce::File& aside,
                  const juce::StringArray& places) {
     for (int i = 0; i < places.size(); ++i) {
-        const auto target = to.getChildFile(places[i]), old = aside.getChildFile(places[i]);
+        const auto target = fileIn(to, places[i]), old = fileIn(aside, places[i]);
         const bool isKept =
             !target.existsAsFile() || (old.getParentDirectory().createDirectory().wasOk() && target.copyFileTo(old));
-        if (isKept && moveOver(from.getChildFile(places[i]), target)) continue;
+        if (isKept && moveOver(fileIn(from, places[i]), target)) continue;
         while (--i >= 0) {
-            const auto before = aside.getChildFile(places[i]), arrived = to.getChildFile(places[i]);
+            const auto before = fileIn(aside, places[i]), arrived = fileIn(to, places[i]);
             before.existsAsFile() ? moveOver(before, arrived) : arrived.deleteFile();
         }
         return false;

@@ -25,10 +25,12 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     first.fx_chain.preset.PRESET_EDITED = true;
     std::strcpy(first.fx_chain.preset.PRESET_NAME, "B");  // as short as a name can be
 
+    control(second, "Catch").setValue(1.0f);  // pressed, but no sound has come yet
     restore(second, stateOf(first));
+    EXPECT_EQ(control(second, "Catch").getValue(), 0.0f) << "a project that opens must not begin to record";
     for (int i = 0; i < first.getParameters().size(); ++i) {
         const auto &was = *first.getParameters()[i], &is = *second.getParameters()[i];
-        if (was.getName(64) == "Catch") continue;  // a project that opens must not begin to record
+        if (was.getName(64) == "Catch") continue;
         EXPECT_NEAR(is.getValue(), was.getValue(), 0.0001f) << was.getName(64);
         EXPECT_EQ(is.getCurrentValueAsText(), was.getCurrentValueAsText());
     }
@@ -39,6 +41,14 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     RenderSettings settings;
     const auto input = makeTestSound(TestSound::pad, 1.0, 48000.0);
     EXPECT_LT(largestDifference(render(first, input, settings).sound, render(second, input, settings).sound), 1e-3f);
+}
+
+// "Save" and the star write to the file of this name.
+TEST_F(State, NamesNoFileOutsideThePresetFolder) {
+    KELOAudioProcessor stranger, plugin;
+    std::strcpy(stranger.fx_chain.preset.PRESET_NAME, "../../../Documents/Thesis");
+    restore(plugin, stateOf(stranger));
+    EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, "Thesis");
 }
 
 // Earlier versions stored every grid as linked.

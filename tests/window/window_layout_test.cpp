@@ -1,6 +1,7 @@
 // Where everything is at any size of the window, and what kind of file was dropped.
 
 #include "gui/window/window_layout.h"
+#include "engine/dsp/toolbox/files.h"
 #include "gui/window/dropped_file.h"
 #include "gui/window/update_file.h"
 
@@ -133,6 +134,8 @@ TEST_F(Drops, AnUpdateIsInstalledWholeOrNotAtAll) {
     EXPECT_FALSE(result.isInstalled) << "empty";
     install({ { "../../stranger.txt", "1" } });
     EXPECT_FALSE(result.isInstalled) << "nothing that belongs here";
+    install({ { "~/stranger.txt", "1" } });
+    EXPECT_TRUE(fileIn(updates, "~/stranger.txt").existsAsFile()) << "not in the user's home";
     install({ { "list.txt", "new" } }, 30);
     EXPECT_FALSE(result.isInstalled) << "cut short";
     EXPECT_EQ(old.loadFileAsString(), "old");
