@@ -109,6 +109,8 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             if (edit.morph) moveMorph(*edit.morph);
             if (edit.selected >= 0) moveMorph(positionOfStep(edit.selected, count));
             chain.shapesHaveChanged(*live);
+            // The morph may stand between two shapes of one list and on a shape of the other.
+            if (isShown) chain.editor.MORPH_LOOKS = EditorSession::looksAtMorph;
 
             if (previewed != nullptr) {
                 processor.post({ report::ShapeReplaced{ .shape = count - 1, .lastStroke = shown.lastStroke },

@@ -391,6 +391,26 @@ TEST_F(ShapeEditorHand, DrawsWhileTheHostMovesTheMorph) {
     expectSameShapes("after UNDO");
 }
 
+// A knob that stands on a shape may stand between two shapes of a set with another number of them.
+TEST_F(ShapeEditorHand, ShowsWhatPlaysAfterASetHasComeAndGone) {
+    const auto expectMixture = [this](bool isMixture) {
+        const auto isShown = [&] { return main->shapeEditor()->CURVE_GL->showsMorph() == isMixture; };
+        for (int i = 0; i < 2000 && !isShown(); ++i) {
+            exchange();
+            juce::Thread::sleep(1);
+        }
+        EXPECT_TRUE(isShown()) << isMixture;
+    };
+    auto set = std::make_unique<SG>();
+    set->SG_LFO_SHAPE.assign(shapes().begin(), shapes().end() - 1);
+    posts.post({ command::ReplaceShapes{ gate }, CommandPayload(std::move(set)) });
+    expectMixture(true);
+    prompts.isOk = true;
+    main->shapeEditor()->handleCommandMessage(C::undo);
+    settle();
+    expectMixture(false);
+}
+
 TEST_F(ShapeEditorHand, GetsBackWhatItHasRemovedWithOneUndo) {
     const auto removeAndUndo = [&](const char* what, const std::function<void()>& remove) {
         settle();
