@@ -65,6 +65,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
               beat.standIn();
           },
           FrameTicks::Turn::first) {
+    keepErrorsFromHost();
     setLookAndFeel(&PopupMenuLookAndFeel::shared());
     setOpaque(true);
     for (CommandRecord old; owner.ring_engine_to_gui.pop(old);) old.reset();  // meant for an earlier window

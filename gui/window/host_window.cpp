@@ -45,6 +45,16 @@ void withHostWindow(const juce::Component& component, Visit visit) {
 
 }  // namespace
 
+void keepErrorsFromHost() {
+    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
+    if (display == nullptr) return;
+    using Decoder = int (*)(Display*, XErrorEvent*, void*);
+    juce::DynamicLibrary x11("libX11.so.6");
+    const auto setDecoder = reinterpret_cast<Decoder (*)(Display*, int, Decoder)>(x11.getFunction("XESetWireToError"));
+    for (int code = 1; setDecoder != nullptr && code < 256; ++code)
+        setDecoder(display, code, [](Display*, XErrorEvent*, void*) { return 0; });  // 0: no handler is to see it
+}
+
 /// X sends a key to the window under the pointer if that window wants keys, whichever window around it has the focus.
 /// JUCE also takes the focus at each click.
 void takeKeys(const juce::Component& component, bool wanted) {
@@ -56,11 +66,9 @@ void takeKeys(const juce::Component& component, bool wanted) {
         if (x11.xGetWindowAttributes(display, own, &now) == 0) return;
         const long mask = wanted ? now.your_event_mask | keys : now.your_event_mask & ~keys;
         if (mask != now.your_event_mask) x11.xSelectInput(display, own, mask);
-        // Focusing a window that can't be seen is an error that would end most hosts. So this mustn't wait in the queue
-        // until the host has hidden its window.
-        if (!wanted && now.map_state == IsViewable && component.getPeer()->isFocused()) {
+        if (!wanted && component.getPeer()->isFocused()) {
             x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
-            x11.xSync(display, False);
+            x11.xFlush(display);
         }
     });
 }
@@ -105,6 +113,8 @@ bool isHiddenByHost(const juce::Component& component) {
 
 #elif JUCE_WINDOWS
 
+void keepErrorsFromHost() {}
+
 void takeKeys(const juce::Component& component, bool wanted) {
     const auto* const peer = component.getPeer();
     if (!wanted && peer != nullptr && peer->isFocused())
@@ -124,6 +134,7 @@ bool isHiddenByHost(const juce::Component& component) {
 
 #else  // the system offers unused keys to the views around ours by itself
 
+void keepErrorsFromHost() {}
 void takeKeys(const juce::Component&, bool) {}
 bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;

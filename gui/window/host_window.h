@@ -16,4 +16,8 @@ bool passKeyToHost(const juce::Component& window, const juce::KeyPress& key);
 /// don't call it in every frame.
 bool isHiddenByHost(const juce::Component& window);
 
+/// To be called with each new window. The host's window, or another program's, may close or hide while JUCE deals with
+/// it. This is an X error, and many hosts end at their first one. So none from JUCE's own connection reaches them.
+void keepErrorsFromHost();
+
 }  // namespace tovex

@@ -19,13 +19,6 @@ protected:
     static void SetUpTestSuite() {
         setenv("HOME", home.getFullPathName().toRawUTF8(), 1);
         presets.getChildFile(".installed").create();  // INIT is enough here
-        // A screen that only tests use is reset when its last program disconnects, and no window manager has registered
-        // these names there.
-        if (Display* const screen = XOpenDisplay(nullptr); screen != nullptr)
-            for (const char* name :
-                 { "WM_PROTOCOLS", "WM_TAKE_FOCUS", "WM_DELETE_WINDOW", "WM_STATE", "_NET_WM_PING", "_NET_WM_PID",
-                   "_NET_WM_STATE", "_NET_WM_STATE_HIDDEN", "_NET_WM_WINDOW_TYPE", "_MOTIF_WM_HINTS" })
-                XInternAtom(screen, name, 0);
     }
     static void TearDownTestSuite() { home.deleteRecursively(); }
     void SetUp() override {
@@ -137,14 +130,17 @@ public:
         XSetSelectionOwner(display, atom("XdndSelection"), window, 0);
         send("XdndEnter", 3 << 24, static_cast<long>(atom("text/uri-list")), 0);
         for (int x = 10; x < 14; ++x) {
-            int left = 0, top = 0;
-            Window child = 0;
-            XTranslateCoordinates(display, target, DefaultRootWindow(display), 300 + x, 200, &left, &top, &child);
-            send("XdndPosition", 0, left << 16 | top, static_cast<long>(atom("XdndActionCopy")));
+            move(x);
             answer(30);
         }
     }
     ~DragSource() { XCloseDisplay(display); }
+    void move(int x) {
+        int left = 0, top = 0;
+        Window child = 0;
+        XTranslateCoordinates(display, target, DefaultRootWindow(display), 300 + x, 200, &left, &top, &child);
+        send("XdndPosition", 0, left << 16 | top, static_cast<long>(atom("XdndActionCopy")));
+    }
     void drop() {
         send("XdndDrop", 0, 0, 0);
         answer(300);
@@ -204,6 +200,16 @@ TEST_F(PlainHost, TakesADroppedPresetAfterFilesThatItRefused) {
     DragSource(loop, track.frame->pluginWindow(), base + "/100%25%20J%C3%B6rg%20+%20me.txt\r\n").drop();
     EXPECT_TRUE(loop.runUntil(
         [&] { return presets.getChildFile(juce::String::fromUTF8("100% J\xc3\xb6rg + me.txt")).existsAsFile(); }));
+}
+
+TEST_F(PlainHost, OutlivesAProgramThatEndsBeforeItIsAnswered) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    track.makeView();
+    track.attach();
+    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    DragSource(loop, track.frame->pluginWindow(), "file:///a.txt\r\n").move(20);
+    loop.run(200);
 }
 
 }  // namespace
