@@ -1,5 +1,6 @@
 #include "gui/presets/preset_selector.h"
 
+#include "engine/dsp/toolbox/files.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 
@@ -168,7 +169,7 @@ void PresetSelector::Set_Edit_Name_For_Save() {
 }
 
 void PresetSelector::User_entered_Text(const juce::String& text) {
-    enteredName = text.removeCharacters("\\/:*?|<>\"").trim();
+    enteredName = possibleFileName(text);
     if (enteredName.isEmpty())  // while this still has the keyboard: the next Return is for the box
         prompts.inform(*this, "Preset Name too Short", "Preset Name is too short. Please enter at least 1 character.");
     nameLabel->hideEditor(true);
