@@ -6,9 +6,66 @@
 #include <array>
 #include <set>
 #include <utility>
+#include <vector>
 
 namespace tovex {
 namespace {
+
+#if JUCE_WINDOWS && JUCE_MAJOR_VERSION < 8
+
+/// JUCE 7 draws nothing on Windows where a font lacks a letter. Here it comes from the first of the system's fonts that
+/// has it.
+class CompletedTypeface : public juce::Typeface {
+public:
+    explicit CompletedTypeface(Ptr typeface)
+        : Typeface(typeface->getName(), typeface->getStyle()), fonts{ std::move(typeface) } {}
+
+    float getAscent() const override { return fonts[0]->getAscent(); }
+    float getDescent() const override { return fonts[0]->getDescent(); }
+    float getHeightToPointsFactor() const override { return fonts[0]->getHeightToPointsFactor(); }
+    float getStringWidth(const juce::String& text) override {
+        juce::Array<int> glyphs;
+        juce::Array<float> ends;
+        getGlyphPositions(text, glyphs, ends);
+        return ends.getLast();
+    }
+    void getGlyphPositions(const juce::String& text, juce::Array<int>& glyphs, juce::Array<float>& ends) override {
+        fonts[0]->getGlyphPositions(text, glyphs, ends);
+        if (!glyphs.contains(missing)) return;
+        glyphs.clearQuick();
+        ends.clearQuick();
+        ends.add(0.0f);
+        for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter) {
+            const auto [glyph, width] = find(juce::String::charToString(*letter));
+            glyphs.add(glyph);
+            ends.add(ends.getLast() + width);
+        }
+    }
+    bool getOutlineForGlyph(int glyph, juce::Path& outline) override {
+        return fonts[static_cast<std::size_t>(glyph / perFont)]->getOutlineForGlyph(glyph % perFont, outline);
+    }
+
+private:
+    static constexpr int missing = 0xffff, perFont = 0x10000;
+
+    std::pair<int, float> find(const juce::String& letter) {
+        constexpr const char* names[] = { "Yu Gothic UI", "Microsoft YaHei UI", "Malgun Gothic",
+                                          "Segoe UI",     "Segoe UI Symbol",    "Droid Sans Fallback" };
+        for (std::size_t i = 0; i <= std::size(names); ++i) {
+            if (i == fonts.size()) fonts.push_back(juce::Font(names[i - 1], 10.0f, juce::Font::plain).getTypefacePtr());
+            juce::Array<int> glyphs;
+            juce::Array<float> ends;
+            fonts[i]->getGlyphPositions(letter, glyphs, ends);
+            if (glyphs.size() == 1 && glyphs[0] != missing)
+                return { static_cast<int>(i) * perFont + glyphs[0], ends[1] };
+        }
+        return { missing, 0.0f };
+    }
+
+    std::vector<Ptr> fonts;  // ours, then those of the system that have been needed
+};
+
+#endif
 
 constexpr std::string_view fontFiles[] = {
     // by FontRole
@@ -27,6 +84,9 @@ public:
             const auto file = std::ranges::find(files, fontFiles[role], &embedded::File::name);
             jassert(file != files.end());
             if (file != files.end()) typeface = juce::Typeface::createSystemTypefaceFor(file->data, file->size);
+#if JUCE_WINDOWS && JUCE_MAJOR_VERSION < 8
+            typeface = new CompletedTypeface(typeface);
+#endif
         }
         return typeface;
     }
@@ -94,7 +154,7 @@ float widthOf(const juce::String& text, const juce::Font& font) {
 #endif
 }
 
-/// Only JUCE 7 on Linux needs this, since it draws our fonts itself. Everywhere else the system finds missing letters.
+/// Only JUCE 7 on Linux needs this, since it draws our fonts itself.
 void learnLettersOf([[maybe_unused]] const juce::String& text) {
 #if JUCE_LINUX && JUCE_MAJOR_VERSION < 8
     constexpr juce::juce_wchar afterEuropean = 0x0590, firstExtension = 0x1E00, afterSymbols = 0x2E80;

@@ -66,7 +66,7 @@ TEST_F(Files, AReaderDoesntHoldUpTheNextVersion) {  // Windows refuses to replac
     auto reader = target.createInputStream();
     ASSERT_NE(reader, nullptr);
     std::thread closing([&] {
-        juce::Thread::sleep(20);
+        juce::Thread::sleep(1000);  // a virus scanner
         reader.reset();
     });
     EXPECT_TRUE(replaceFile(target, juce::String("new")));
@@ -149,6 +149,10 @@ TEST_F(Files, ListsEveryFileOnceWhateverTheFoldersHold) {
     for (const auto& file : listFiles(folder, ".txt"))
         found.add(file.getRelativePathFrom(folder).replaceCharacter('\\', '/'));
     EXPECT_EQ(found.joinIntoString(" "), ".hidden.txt a.TXT b.txt deep/er/c.txt");
+#ifdef _WIN32
+    const juce::File asOnNetwork("\\\\?\\" + folder.getFullPathName());  // begins like "\\\\server\\share"
+    EXPECT_EQ(static_cast<int>(listFiles(asOnNetwork, ".txt").size()), found.size());
+#endif
     std::set<juce::String> entries;
     for (const auto& entry : entriesOf(folder)) entries.insert(entry.getFileName());
     for (const char* name : { "b.txt", "a.TXT", "a.zip", "deep", ".hidden.txt", "folder.txt" })

@@ -45,7 +45,7 @@ TEST_F(Helpers, NewValuesAreReadBeforeDrawing) {
     EXPECT_EQ(order.substr(0, 4), "rdrd");
 }
 
-#if JUCE_LINUX
+#if JUCE_LINUX || JUCE_WINDOWS
 TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
     if (!juce::Font::findAllTypefaceNames().contains("Droid Sans Fallback")) GTEST_SKIP() << "no such font here";
     const auto font = editorFont(FontRole::menu, 20.0f);

@@ -110,9 +110,9 @@ void syncFolder([[maybe_unused]] const fs::path& folder) {
 #ifdef _WIN32
 
 /// Virus scanners open a file that has just been written, and other instances read it. Windows refuses to rename it
-/// until they have closed it.
+/// until they have closed it, which takes a second on a busy machine.
 Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
-    constexpr int tries = 25;
+    constexpr int tries = 150;
     for (int i = 0; i < tries; ++i) {
         const DWORD flags = mayReplace ? MOVEFILE_REPLACE_EXISTING : 0;
         if (MoveFileExW(from.c_str(), to.c_str(), flags)) return Renamed::done;
@@ -165,7 +165,11 @@ void walk(const fs::path& top, Enter enter, Visit visit) {
         auto& next = folders.empty() ? links : folders;
         const fs::path current = std::move(next.back());
         next.pop_back();
-        const fs::path real = fs::canonical(current, error);
+        fs::path real = fs::canonical(current, error);
+        if (std::error_code gone; error && fs::is_directory(current, gone)) {  // MinGW's fails on network drives
+            real = current;
+            error.clear();
+        }
         if (error || !entered.insert(real).second) continue;
         enter(current);
         for (fs::directory_iterator entry(current, error), end; !error && entry != end; entry.increment(error)) {
