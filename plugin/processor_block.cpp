@@ -288,11 +288,13 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     slice.n = samples;
     slice.pending = part.pending;
     slice.isContinued = part.isContinued;
+    slice.isAfterGap = wasPassedThrough && part.start == 0;
     slice.compute_waveforms = fx_chain.host.COMPUTE_WAVEFORMS;
     runChain(slice, position);
     release(preset_change.process(fx_chain, left.data(), right.data(), samples));
 
-    // Fades from the input to the effect during the first half second of a plug-in that was inserted while the song plays.
+    // Fades from the input to the effect during the first half second of a plug-in that was inserted while the song
+    // plays.
     for (int i = 0; i < samples && start_fade < 1.0f; ++i) {
         const float wet = start_fade * start_fade * start_fade * start_fade, dry = 1.0f - start_fade;
         left[static_cast<std::size_t>(i)] =

@@ -91,6 +91,7 @@ struct SliceAudio {
     // so what is decided once per slice is decided in its first part.
     int pending = 0;                // samples that later parts will bring
     bool isContinued = false;       // not the first part
+    bool isAfterGap = false;        // what the host sent before it didn't pass through here
     bool compute_waveforms = true;  // the editor's preference: effects may skip their displays
     bool isChecked = false;         // left and right hold nothing that isn't sound, such as NaN
     bool isUntouched = false;       // the effect has left them as they were

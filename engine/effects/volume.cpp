@@ -186,8 +186,8 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
         return delay.listen(left, right, n);
     }
     // While the song is stopped the input bypasses all effects.
-    if (const bool isStanding = audio.dry_left == nullptr; std::exchange(wasStanding, isStanding) != isStanding)
-        recorder.cut();
+    const bool isStanding = audio.dry_left == nullptr;
+    if (std::exchange(wasStanding, isStanding) != isStanding || audio.isAfterGap) recorder.cut();
     recorder.record(audio, inputs.pair(dryWet), isArmed, inputs.on(exportGate));
 
     std::array<GainValues, 2> gainValues;

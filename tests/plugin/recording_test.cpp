@@ -44,23 +44,22 @@ TEST_F(Recordings, GoOnThroughPresetsAndProjects) {
     EXPECT_GE(lengths().begin()->second, 2 * 4800);
 }
 
-// Played freely, then along with the host: there all effects begin again.
-TEST_F(Recordings, HideTheStartOfTheSong) {
+// Played freely, bypassed for a moment, then along with the host: there all effects begin again.
+TEST_F(Recordings, HideGapsAndTheStartOfTheSong) {
     auto plugin = std::make_unique<KELOAudioProcessor>();
     for (const char* const name : { "Pulse", "Talk", "With Host" }) control(*plugin, name).setValue(0.0f);
     control(*plugin, "Catch").setValueNotifyingHost(1.0f);
     RenderSettings live;
     live.isOffline = live.startsPlaying = false;
-    live.transport = { { 1.0, TransportMove::play } };
+    live.transport = { { 0.8, TransportMove::bypass, 1.0 },
+                       { 0.85, TransportMove::bypass },
+                       { 1.0, TransportMove::play } };
     render(*plugin, steadyTone(1.5), live);
     plugin.reset();
     const auto files = desktop().findChildFiles(juce::File::findFiles, false, "*.wav");
     ASSERT_EQ(files.size(), 1);
     const auto take = readSound(files[0], 48000.0);
-    float largestStep = 0.0f;
-    for (int i = take.getNumSamples() - 40000; i < take.getNumSamples(); ++i)
-        largestStep = std::max(largestStep, std::abs(take.getSample(0, i) - take.getSample(0, i - 1)));
-    EXPECT_LT(largestStep, 0.02f);
+    EXPECT_LT(largestStep(take, take.getNumSamples() - 40000), 0.02f);
 }
 
 // A host was killed while it recorded. Files that another process is still writing look the same, but are newer.
