@@ -235,6 +235,11 @@ TEST_F(EditorCommands, EveryWindowGetsAllReports) {
         if (what[1] == ' ') play();
         plugin->editor_alive = true;
         hear();
+        // The service thread may answer before it greets the window. The open generator comes last.
+        for (int i = 0; i < 1000 && sentWith<report::GeneratorOpened, SG>() == nullptr; ++i) {
+            juce::Thread::sleep(1);
+            play();
+        }
         const auto* const elements = sentWith<report::ElementsBuilt, ElementList>();
         ASSERT_NE(elements, nullptr);
         EXPECT_GT(elements->size(), 18u);
