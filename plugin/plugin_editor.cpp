@@ -29,9 +29,10 @@ int screenWidth() {
     return highest.isEmpty() ? 1920 : std::max(400, highest.getWidth());
 }
 
-std::array<bool, Preference::count> readPreferences() {
+std::array<bool, Preference::count> readPreferences(KELOAudioProcessor& processor) {
     std::array<bool, Preference::count> preferences{};
-    for (int i = 0; i < Preference::count; ++i) preferences[static_cast<std::size_t>(i)] = readPreference(i);
+    for (int i = 0; i < Preference::count; ++i)
+        preferences[static_cast<std::size_t>(i)] = processor.get_ZARN_Preference(i);
     return preferences;
 }
 
@@ -57,7 +58,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
       context{ .prompts = prompts,
                .files = files,
                .controls = owner.fx_chain.host.HOST_PARAMS,
-               .preferences = readPreferences() },
+               .preferences = readPreferences(owner) },
       ticks(
           [this](float) {
               if (!isOnScreen(*this)) return ticks.sleep();

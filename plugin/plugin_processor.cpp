@@ -51,10 +51,9 @@ KELOAudioProcessor::KELOAudioProcessor()
     missedMidi.ensureSize(missedMidiBytes);
     usePool(&command_pool);
     fx_chain.forwardTo(*this);  // one queue, so that all reports keep their order
-    pref_use_PRESETCH2 = readPreference(Preference::midiPresets);
-    pref_fastanimation = readPreference(Preference::fastAnimation);
-    pref_midi_to_note = readPreference(Preference::midiToNote);
-    pref_note_to_host = readPreference(Preference::noteToHost);
+    for (const int followed :
+         { Preference::midiPresets, Preference::fastAnimation, Preference::midiToNote, Preference::noteToHost })
+        get_ZARN_Preference(followed);
 
     fx_chain.prepareToPlay(lowestRate, 0);
     static const auto structure = embedded::structure();  // shared by all instances: parsing takes longer than using it
@@ -182,6 +181,7 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         cancelled = preset_change.cancelFor(preset_change.announce());
         preset.applyTo(fx_chain, nullptr);
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
+        fx_chain.midi.LEARN_PANEL_FLAG |= !fx_chain.midi.MIDIMAP.empty();  // ask before a preset drops these knobs
         if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;
         post_541_pending = true;
         // The chain writes it too late for the next block, in which the effect would fade out, or sound unasked.
@@ -288,7 +288,11 @@ void KELOAudioProcessor::callMidiPreset(PresetCall call) {
     if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
     if (!preset_change.isNewest(call.choice)) return;
     overtaken = preset_change.cancelFor(call.choice);
+    const auto learnt = fx_chain.midi.MIDIMAP;
     load->applyTo(fx_chain);
+    // The window asks whether to keep the learnt knobs. On a stage nobody could answer, so they stay, unless the preset
+    // brings its own or the player has already said no.
+    if (fx_chain.midi.LEARN_PANEL_VALUE != 0) fx_chain.MIDIMAP_restore(learnt);
     bridge.cut();
 }
 
@@ -305,17 +309,23 @@ void KELOAudioProcessor::rebuildStructure() {
 
 // ------------------------------------------------------------------------------------------------ preferences
 
-bool KELOAudioProcessor::get_ZARN_Preference(int index) const {
-    return readPreference(index);
+bool KELOAudioProcessor::get_ZARN_Preference(int index) {
+    const bool on = readPreference(index);
+    followPreference(index, on);
+    return on;
+}
+
+void KELOAudioProcessor::followPreference(int index, bool on) noexcept {
+    if (index == Preference::midiPresets) pref_use_PRESETCH2 = on;
+    if (index == Preference::fastAnimation) pref_fastanimation = on;
+    if (index == Preference::midiToNote) pref_midi_to_note = on;
+    if (index == Preference::noteToHost) pref_note_to_host = on;
 }
 
 void KELOAudioProcessor::set_ZARN_Preference(int index, bool on, const char* text) {
     if (index < 0 || index >= Preference::count) return;
     on = writePreference(index, on, juce::String::fromUTF8(text != nullptr ? text : ""));
-    if (index == Preference::midiPresets) pref_use_PRESETCH2 = on;
-    if (index == Preference::fastAnimation) pref_fastanimation = on;
-    if (index == Preference::midiToNote) pref_midi_to_note = on;
-    if (index == Preference::noteToHost) pref_note_to_host = on;
+    followPreference(index, on);
     const EngineGate::Visit visit(gate);
     if (index == Preference::waveforms) fx_chain.set_PREFERENCES_Compute_Waveforms(on);
     post(report::PreferenceChanged{ .preference = index, .isOn = on });

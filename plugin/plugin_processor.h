@@ -113,7 +113,8 @@ public:
     bool was_preset_saved = false;  // [service thread] whether the window's last request to save succeeded
 
     // --- Preferences
-    bool get_ZARN_Preference(int index) const;                       // [outside]
+    /// The engine follows what it reads: another instance may have changed it.
+    bool get_ZARN_Preference(int index);                             // [outside]
     void set_ZARN_Preference(int index, bool on, const char* text);  // [outside]
     /// Whether the user's default MIDI map is in use; `save` makes the present map the default one.
     void update_midiauto(bool save);  // [outside]
@@ -179,6 +180,7 @@ private:
         int choice = 0;
     };
     void callMidiPreset(PresetCall call);
+    void followPreference(int index, bool on) noexcept;
 
     /// False while the host has suspended the plug-in.
     bool runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;

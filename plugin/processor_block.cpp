@@ -87,6 +87,19 @@ void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::Mi
 
 void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
     Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    // What is called, played or turned meanwhile sounds when the effect returns.
+    if (!midi.isEmpty()) {
+        if (gate.tryEnter()) {
+            takeNotes(midi);
+            SliceAudio whole;
+            whole.midi = &midi;
+            whole.n = block.samples;
+            fx_chain.takeMidi(whole);
+            gate.leave(std::chrono::nanoseconds(0));
+        } else {
+            keepMidi(midi, true);
+        }
+    }
     passThrough(block);
 }
 

@@ -8,6 +8,8 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <algorithm>
+
 namespace tovex {
 
 namespace {
@@ -217,8 +219,18 @@ void Engine_FX_Chain::MIDIMAP_forget_all() noexcept {
 
 void Engine_FX_Chain::set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
     midi.MIDIAUTO = on;
-    if (!on || defaultMap == nullptr || !midi.MIDIMAP.empty()) return;
-    for (const MIDIMAP_Structure& binding : *defaultMap)
+    if (on && defaultMap != nullptr && midi.MIDIMAP.empty()) bindAll(*defaultMap);
+}
+
+void Engine_FX_Chain::MIDIMAP_restore(const std::vector<MIDIMAP_Structure>& map) noexcept {
+    const auto isThePresets = [this](const MIDIMAP_Structure& binding) {
+        return !isOutsidePresets(masterOf(*host.HOST_PARAMS[binding.MIDIMAP_HOST_POS]));
+    };
+    if (std::ranges::none_of(midi.MIDIMAP, isThePresets)) bindAll(map);
+}
+
+void Engine_FX_Chain::bindAll(const std::vector<MIDIMAP_Structure>& map) noexcept {
+    for (const MIDIMAP_Structure& binding : map)
         if (static_cast<std::size_t>(binding.MIDIMAP_HOST_POS) < host.HOST_PARAMS.size())
             if (SG* generator = generatorOf(*host.HOST_PARAMS[binding.MIDIMAP_HOST_POS])) {
                 generator->settings.SG_MIDIMAP_CH = binding.MIDIMAP_CH;

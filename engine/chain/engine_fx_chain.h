@@ -179,9 +179,13 @@ public:
     void MIDIMAP_cancel_learn() noexcept;                                        // [audio]
     void MIDIMAP_forget(int level, int index) noexcept;                          // [audio]
     void MIDIMAP_forget_all() noexcept;                                          // [audio]
+    /// Controllers move their controls, and the one that is being learnt gets its control. [audio]
+    void takeMidi(const SliceAudio& audio) noexcept;
     /// Switches the user's default map on or off. It applies only while nothing else is bound. `defaultMap` has been
     /// read from its file outside the gate; null when there is none.
     void set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;  // [audio]
+    /// Binds again as before a preset was loaded, unless that preset has brought bindings of its own.
+    void MIDIMAP_restore(const std::vector<MIDIMAP_Structure>& map) noexcept;  // [audio]
 
     // --- Edits from the editor
     /// Mode 6 follows the editor's choice of a shape and sends no text; every other mode is an edit.
@@ -250,8 +254,8 @@ private:
     void runModulation(const SliceAudio& audio, float note_value) noexcept;
     /// Once per slice. Returns whether the tempo or the time signature has changed.
     bool prepareModulation(const SliceAudio& audio) noexcept;
-    void takeMidi(const SliceAudio& audio) noexcept;
     void bind(const SG_ID& address, int channel, int controller) noexcept;
+    void bindAll(const std::vector<MIDIMAP_Structure>& map) noexcept;
     SG* masterOf(const KELO_HOST_PARAM& parameter) const noexcept;
     SG* generatorOf(const KELO_HOST_PARAM& parameter) const noexcept;
     void moveGenerator(KELO_HOST_PARAM& parameter, float position) noexcept;

@@ -478,6 +478,48 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     }
 }
 
+// Nobody can answer the window's question while playing.
+TEST_F(Playing, APresetCalledByMidiLeavesTheLearntKnobs) {
+    { const KELOAudioProcessor firstStart; }
+    ASSERT_TRUE(presetFolder().getChildFile("Keys Rain.txt").copyFileTo(presetFolder().getChildFile("=C3 Rain.txt")));
+    KELOAudioProcessor plugin;
+    plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+    auto& chain = plugin.fx_chain;
+    RenderSettings settings;
+    for (const auto& [name, controller] : { std::pair("Talk", 20), std::pair("Catch", 21) }) {  // presets hold no Catch
+        const int place = control(plugin, name).getParameterIndex();
+        const int master = chain.host.HOST_PARAMS[static_cast<std::size_t>(place)]->HP_MASTER_INDEX;
+        const SG_ID address = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(master)]->settings;
+        chain.MIDIMAP_start_learn(place, address.ID_LV, address.ID_SG);
+        settings.midi = { { 0.0, juce::MidiMessage::controllerEvent(1, controller, 1) } };
+        render(plugin, steadyTone(0.01), settings);
+    }
+    settings.midi = { { 0.02, juce::MidiMessage::noteOn(2, 60, 0.5f) },
+                      { 0.08, juce::MidiMessage::controllerEvent(1, 20, 96) } };
+    render(plugin, steadyTone(0.1), settings);
+    EXPECT_STREQ(chain.preset.PRESET_NAME, "=C3 Rain");
+    EXPECT_EQ(control(plugin, "Talk").getValue(), 0.75f);
+
+    KELOAudioProcessor reopened;
+    restore(reopened, stateOf(plugin));
+    EXPECT_TRUE(reopened.fx_chain.midi.LEARN_PANEL_FLAG) << "the window asks before it drops them";
+}
+
+TEST_F(Playing, APresetCalledDuringTheHostsBypassIsThereAfterIt) {
+    { const KELOAudioProcessor firstStart; }
+    ASSERT_TRUE(presetFolder().getChildFile("Keys Rain.txt").copyFileTo(presetFolder().getChildFile("=C3 Rain.txt")));
+    KELOAudioProcessor plugin;
+    plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+    RenderSettings settings;
+    settings.isOffline = false;
+    settings.inRealTime = true;
+    settings.transport = { { 0.1, TransportMove::bypass, 1.0 }, { 0.5, TransportMove::bypass, 0.0 } };
+    settings.midi = { { 0.2, juce::MidiMessage::noteOn(2, 60, 0.5f) } };
+    const auto sound = render(plugin, steadyTone(0.6), settings).sound;
+    EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, "=C3 Rain");
+    EXPECT_LT(largestStep(sound, 5000, 23000), 0.01f) << "the input passes unharmed";
+}
+
 // Players name the files in other programs, or in another instance, while this one plays.
 TEST_F(Playing, MidiFindsPresetsUnderTheirPresentNames) {
     KELOAudioProcessor plugin;

@@ -57,6 +57,18 @@ TEST_F(Editor, ComesBackAtTheHeightItWasLeftWith) {
     ASSERT_TRUE(test::pumpUntil([] { return readWindowHeight() == 300; })) << "and so do other instances";
 }
 
+// All instances share the settings.
+TEST_F(Editor, TheEngineFollowsTheSettingsThatTheWindowShows) {
+    KELOAudioProcessor other, plugin;
+    other.set_ZARN_Preference(Preference::midiToNote, false, nullptr);
+    const auto window = open(plugin);
+    const float before = control(plugin, "Note").getValue();
+    RenderSettings settings;
+    settings.midi = { { 0.0, juce::MidiMessage::noteOn(1, 90, 0.9f) } };
+    render(plugin, steadyTone(0.05), settings);
+    EXPECT_EQ(control(plugin, "Note").getValue(), before);
+}
+
 TEST_F(Editor, HelpIsOpenForANewcomerAndThenAsItWasLeft) {
     EXPECT_TRUE(KELOAudioProcessor().fx_chain.editor.HELP_OPEN);
     {
