@@ -191,6 +191,10 @@ int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& blo
 /// First the host's values of the controls, then the window's commands, then the reports to the window.
 void KELOAudioProcessor::serveEditor(bool hasPaused, bool isPlaying) noexcept {
     noticeEditor();
+    // A bounce tells the host nothing, so nothing comes back. What looks like an echo is automation.
+    if (isNonRealtime())
+        for (const auto& control : fx_chain.host.HOST_PARAMS)
+            control->blocksForEcho.store(0, std::memory_order_relaxed);
     fx_chain.HOST_PARAM_update_from_host(hasPaused, isPlaying);
     COMMAND_RING_Main_POST_Routine_ENGINE(true);
     if (std::exchange(mustGreet, false)) ask(greetWindow);  // after the previous window's last commands

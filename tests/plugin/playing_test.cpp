@@ -384,6 +384,19 @@ TEST_F(Playing, ABounceSoundsAsInANewPlugIn) {
     }
 }
 
+// Its first value differs from the project's, and the next one is the same again.
+TEST_F(Playing, ABounceFollowsItsAutomationFromTheStart) {
+    KELOAudioProcessor plugin;
+    control(plugin, "Ring").setValue(1.0f);
+    render(plugin, steadyTone(0.1), {});
+    restore(plugin, stateOf(plugin));
+    RenderSettings settings;
+    const int ring = control(plugin, "Ring").getParameterIndex();
+    settings.automation = { { 0.0, ring, 0.0f }, { 0.2, ring, 1.0f } };
+    render(plugin, steadyTone(0.5), settings);
+    EXPECT_EQ(control(plugin, "Ring").getValue(), 1.0f);
+}
+
 TEST_F(Playing, AKeyboardPlaysTheRing) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
