@@ -39,6 +39,7 @@ public:
     void process(const float* const* in, float* const* out, int n, int outputs = 2, int pending = 0,
                  bool isContinued = false) noexcept {
         sendClear();
+        wasHeard = true;
         EventPointers pointers;
         kqv::piapi::ProcInfo block = takeEvents(pointers);
         block.in_arr = in;
@@ -53,7 +54,9 @@ public:
     /// Replaces `process` while the module isn't heard.
     void listen(const float* const* in, int n) noexcept {
         sendClear();
-        if (EventPointers pointers; eventCount > 0) module->take_events(takeEvents(pointers));
+        // The first time its parameters arrive, wherever they were on their way: nothing else would move them.
+        if (EventPointers pointers; std::exchange(wasHeard, false) || eventCount > 0)
+            module->take_events(takeEvents(pointers));
         module->listen(in, n);
     }
 
@@ -81,7 +84,7 @@ private:
     kqv::PluginPoolHostMini host;  // outlives the module
     std::unique_ptr<kqv::piapi::PluginInterface> module;
     int eventCount = 0;
-    bool mustClear = false;
+    bool mustClear = false, wasHeard = false;
     std::array<float, maxParameters> lastSent;
     std::array<kqv::piapi::EventTs, maxParameters + 1> events;
 };

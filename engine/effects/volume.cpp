@@ -70,6 +70,8 @@ public:
         }
     }
 
+    /// The next time that it is heard, the delay is where its control is by then.
+    void arrive() noexcept { delaySamples = unknown; }
     /// Keeps the lines up to date while they aren't heard. Otherwise switching the delay on would play old sound.
     void listen(const float* left, const float* right, int n) noexcept {
         blend = 0.0f;
@@ -183,6 +185,8 @@ void Zazure_FX_Volume_Pedal::filter(SliceAudio& audio, const SlotInputs& inputs)
     if (frame.begin(audio, { &mixesByItself }, inputs.on(on)) == SlotFrame::off) {
         for (StepGlide* glide : { &leftGlide, &rightGlide }) glide->restart();
         share.restart();
+        isFresh = true;
+        delay.arrive();
         return delay.listen(left, right, n);
     }
     // While the song is stopped the input bypasses all effects.

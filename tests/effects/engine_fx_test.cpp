@@ -296,6 +296,42 @@ TEST_P(EveryEffect, IsTransparentWhenOffAndWithoutAStepWhenSwitched) {
     EXPECT_EQ(play(100, false).second, 0.0f);
 }
 
+TEST(Engine_FX, WakesWithItsControlsWhereTheyAreAndNotOnTheirWay) {
+    struct Case {
+        int type, control;
+    };
+    constexpr Case cases[] = { { 6, 9 }, { 6, 10 }, { 86, 0 }, { 87, 0 } };
+    for (const Case& c : cases) {
+        const auto wake = [&c](bool movedWhileAsleep) {
+            SlotPlayer player(c.type);
+            if (c.type == 6) player.set(17, 1.0f);  // its delay
+            std::vector<float> heard;
+            int time = 0;
+            const auto play = [&](bool isOn, int slices) {
+                player.set(player.find(Role::on), isOn ? 1.0f : 0.0f);
+                for (heard.clear(); slices > 0; --slices) {
+                    float left[64], right[64];
+                    for (int i = 0; i < 64; ++i)
+                        left[i] = right[i] = 0.5f * std::sin(0.03f * static_cast<float>(time++));
+                    player.process(left, right, 64);
+                    heard.insert(heard.end(), left, left + 64);
+                }
+            };
+            play(true, 400);
+            if (!movedWhileAsleep) player.set(c.control, 0.7f);
+            play(false, 400);
+            player.set(c.control, 0.7f);
+            play(false, 2000);
+            play(true, 100);
+            return heard;
+        };
+        const auto one = wake(false), other = wake(true);
+        float difference = 0.0f;
+        for (std::size_t i = 0; i < one.size(); ++i) difference = std::max(difference, std::abs(one[i] - other[i]));
+        EXPECT_LT(difference, 1e-3f) << "type " << c.type << ", control " << c.control;
+    }
+}
+
 std::vector<int> typesWithEffect() {
     std::vector<int> numbers;
     for (const EffectType& row : effectTypes())
