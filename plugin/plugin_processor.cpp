@@ -180,6 +180,9 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         const EngineGate::Visit visit(gate);
         cancelled = preset_change.cancelFor(preset_change.announce());
         preset.applyTo(fx_chain, nullptr);
+        // What the host was told before, perhaps by a new plug-in, is no echo when automation brings it now.
+        for (const auto& control : fx_chain.host.HOST_PARAMS)
+            control->blocksForEcho.store(0, std::memory_order_relaxed);
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
         fx_chain.midi.LEARN_PANEL_FLAG |= !fx_chain.midi.MIDIMAP.empty();  // ask before a preset drops these knobs
         if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;

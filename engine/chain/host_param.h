@@ -83,9 +83,10 @@ private:
     void sendToHost();
     void endPlaying();
 
-    std::atomic<bool>& needsLook;    // of the whole list
-    bool isPlayed = false;           // [message] a gesture of the player's is open
-    std::uint32_t lastPlayedMs = 0;  // [message]
+    std::atomic<bool>& needsLook;            // of the whole list
+    bool isPlayed = false;                   // [message] a gesture of the player's is open
+    std::uint32_t lastPlayedMs = 0;          // [message]
+    std::atomic<float> toldBefore{ -1.0f };  // before toldPosition, if that echo may still be on its way, too
 };
 
 /// Controllers 0..127, 130 pitch bend, 131 channel pressure.

@@ -106,8 +106,9 @@ void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
 void KELO_HOST_PARAM::sendToHost() {
     const float position = parameter()->getValue();
     if (!isOwnMove(position)) return;  // the host has moved it since: sending that back would look like an echo
-    toldPosition.store(position, std::memory_order_relaxed);
-    blocksForEcho.store(longestWay, std::memory_order_relaxed);
+    const float last = toldPosition.exchange(position, std::memory_order_relaxed);
+    const bool isOnItsWay = blocksForEcho.exchange(longestWay, std::memory_order_relaxed) > 0;
+    toldBefore.store(isOnItsWay ? last : position, std::memory_order_relaxed);
     needsLook.store(true, std::memory_order_release);
     parameter()->sendValueChangedMessageToListeners(position);
 }
@@ -121,7 +122,8 @@ void KELO_HOST_PARAM::ignoreEcho() noexcept {
     const int blocksLeft = blocksForEcho.fetch_sub(1, std::memory_order_relaxed);
     const float now = position();
     if (isOwnMove(now)) return;
-    if (!isSamePosition(toldPosition.load(std::memory_order_relaxed), now)) {
+    if (!isSamePosition(toldPosition.load(std::memory_order_relaxed), now) &&
+        !isSamePosition(toldBefore.load(std::memory_order_relaxed), now)) {
         // The host moved it before our position reached it. Its echo of ours is about to arrive and would win, so the
         // host gets its own position back.
         constexpr int wayToUs = 3;

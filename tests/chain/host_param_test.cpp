@@ -328,6 +328,17 @@ TEST_F(HostAndPreset, AHostThatAnswersLateMovesNothingBack) {
     automate(0, 0.3f);  // the preset's value, sent back
     update(true);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.8f, 1e-4f) << "the last word is the host's";
+
+    for (const float position : { 0.2f, 0.7f }) {  // two presets in a row
+        loadPreset(position, true);
+        small.chain.HOST_PARAM_notify_host();
+    }
+    automate(0, 0.2f);  // the first one's value, sent back later than the second one was given
+    update(true);
+    update(true);
+    automate(0, 0.7f);
+    update(true);
+    EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.7f, 1e-4f) << "the preset that was chosen last";
 }
 
 }  // namespace

@@ -397,6 +397,19 @@ TEST_F(Playing, ABounceFollowsItsAutomationFromTheStart) {
     EXPECT_EQ(control(plugin, "Ring").getValue(), 1.0f);
 }
 
+// It begins with the position that the control had before the project came.
+TEST_F(Playing, AutomationCountsAsSoonAsAProjectIsOpen) {
+    KELOAudioProcessor saved, opened;
+    control(saved, "Ring").setValue(1.0f);
+    render(saved, steadyTone(0.1), {});
+    restore(opened, stateOf(saved));
+    RenderSettings live;
+    live.isOffline = false;
+    live.automation = { { 0.0, control(opened, "Ring").getParameterIndex(), 0.0f } };
+    render(opened, steadyTone(0.1), live);
+    EXPECT_EQ(control(opened, "Ring").getValue(), 0.0f);
+}
+
 TEST_F(Playing, AKeyboardPlaysTheRing) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
