@@ -22,6 +22,7 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
 
 void PresetChange::prepare(double sampleRate) noexcept {
     gainStep = static_cast<float>(1.0 / (fadeSeconds * sampleRate));
+    if (next == nullptr) gain = 1.0f;  // a bounce may begin while a preset is still fading in
 }
 
 int PresetChange::begin() noexcept {

@@ -384,6 +384,20 @@ TEST_F(Playing, ABounceSoundsAsInANewPlugIn) {
     }
 }
 
+TEST_F(Playing, ABounceBeginsAtFullLevelRightAfterAPreset) {
+    KELOAudioProcessor plugin;
+    RenderSettings live;
+    live.isOffline = false;
+    render(plugin, steadyTone(0.6), live);
+    const int request = plugin.preset_change.begin();
+    plugin.deliverPreset(request, plugin.readPreset(presetFolder().getChildFile("INIT.txt")));
+    render(plugin, steadyTone(0.046), live);  // the old sound has just faded out
+    KELOAudioProcessor reference;
+    restore(reference, stateOf(plugin));
+    const auto sound = render(plugin, steadyTone(0.1), {}).sound;
+    EXPECT_LT(largestDifference(sound, render(reference, steadyTone(0.1), {}).sound), 1e-4f);
+}
+
 // Its first value differs from the project's, and the next one is the same again.
 TEST_F(Playing, ABounceFollowsItsAutomationFromTheStart) {
     KELOAudioProcessor plugin;
