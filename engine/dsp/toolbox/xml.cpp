@@ -127,7 +127,7 @@ juce::MemoryBlock xmlToBinary(const juce::XmlElement& document) {
 void setNumber(juce::XmlElement& element, const juce::String& name, double value) {
     std::ostringstream text;
     text.imbue(std::locale::classic());
-    text << std::setprecision(std::numeric_limits<double>::digits10) << value;
+    text << std::setprecision(std::numeric_limits<float>::max_digits10) << value;
     element.setAttribute(name, juce::String(text.str()));
 }
 

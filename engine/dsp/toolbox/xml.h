@@ -22,8 +22,9 @@ std::unique_ptr<juce::XmlElement> parseXml(std::string_view utf8);
 std::unique_ptr<juce::XmlElement> xmlFromBinary(const void* data, std::size_t bytes);
 juce::MemoryBlock xmlToBinary(const juce::XmlElement& document);
 
-/// Writes a number as every reader expects it. Hosts may have set the decimal comma of their user's language for the
-/// whole process, and the framework's own function would follow them: "50.000,0" then reads as 50.
+/// Writes a number as every reader expects it, with the digits that bring a float back exactly. Hosts may have set the
+/// decimal comma of their user's language for the whole process, and the framework's own function would follow them:
+/// "50.000,0" then reads as 50.
 void setNumber(juce::XmlElement& element, const juce::String& name, double value);
 /// The attribute's value, or `missing` when there is none or it isn't finite.
 double finiteAttribute(const juce::XmlElement& element, const char* name, double missing);
