@@ -135,7 +135,7 @@ void PresetDesk::presetsInstalled(int failed) {
     if (factory == Factory::restoring) return finishRestore(failed == 0);
     if (std::exchange(factory, Factory::none) == Factory::none) return;  // another window has asked for them
     if (failed != 0) return reportFailure("Install Presets", "Factory presets", Paths::get(Folder::presets));
-    owner.inform("Done !", "All ZARN Tovex factory preset have been installed.");
+    owner.inform("Done !", "All ZARN Tovex factory presets have been installed.");
 }
 
 void PresetDesk::finishRestore(bool isDone) {
@@ -150,7 +150,7 @@ void PresetDesk::finishRestore(bool isDone) {
     files.run(*this, finish, [this, isDone] {
         refreshList();
         if (!isDone) return reportFailure("Restore Presets", "Factory presets", Paths::get(Folder::presets));
-        owner.inform("Done !", "All ZARN Tovex factory preset have been re-installed.");
+        owner.inform("Done !", "All ZARN Tovex factory presets have been re-installed.");
     });
 }
 

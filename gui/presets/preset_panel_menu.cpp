@@ -120,7 +120,7 @@ void KELO_GUI_PRESET::showMoveMenu() {
 void KELO_GUI_PRESET::askForPackName() {
     context.prompts.askText(*this, "Set PACK Name...",
                             "Please enter a name for PACK.\n\nAll favorites will move into this pack and lose their "
-                            "stars.",
+                            "stars. The file to share appears on the desktop.",
                             "Name Pack Here", [this](const juce::String& typed) { desk.exportFavourites(typed); });
 }
 

@@ -42,7 +42,7 @@ constexpr const char* usage =
 
 struct Options {
     juce::File plugin, input, output, loadState, saveState, picture, screen;
-    juce::String sound = "song";
+    juce::String sound;  // a song, if it has none of the names
     double seconds = 16.0;
     RenderSettings render;
     std::vector<std::pair<juce::String, ParameterMove>> namedMoves;
@@ -52,7 +52,10 @@ struct Options {
     double pictureSeconds = 2.5;
 
     bool wantsPicture() const { return picture != juce::File() || screen != juce::File(); }
-    bool wantsSound() const { return output != juce::File() || (!isListing && !opensWindow && !wantsPicture()); }
+    bool wantsSound() const {
+        return input != juce::File() || output != juce::File() || sound.isNotEmpty() ||
+               (!isListing && !opensWindow && !wantsPicture());
+    }
 };
 
 juce::File fileAt(const juce::String& path) {

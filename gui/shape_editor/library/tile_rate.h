@@ -5,7 +5,8 @@
 
 namespace tovex {
 
-/// Sends its parent EditorCommand::tileRate when the player has changed the speed.
+/// Sends its parent EditorCommand::tileRate when the player has changed the speed, and rateHover when the pointer
+/// enters.
 class KELO_SHAPE_PREVIEW_CONTAINER_RATE : public juce::Component,
                                           private juce::Label::Listener,
                                           private juce::FocusChangeListener {
@@ -21,6 +22,7 @@ public:
     void paintOverChildren(juce::Graphics& g) override;
     void resized() override;
     void handleCommandMessage(int command) override;
+    void mouseEnter(const juce::MouseEvent&) override;
 
 private:
     void labelTextChanged(juce::Label*) override;
