@@ -106,10 +106,15 @@ ShapeHit KELO_SHAPE::get_X_Y_From_shape(ShapePoint mouse, const ShapeView& view,
     if (!(std::abs(dy) <= 0.2f)) return hit;
     const KELO_SHAPE_SEGMENT_Store lyingDown{ std::min(s.y1, s.y2), 0.0f, s.cy, s.cx, std::max(s.y1, s.y2), 1.0f };
     const float level = s.height > 0.0f ? mouseY : s.y1 + s.y2 - mouseY;
-    const float curveX = s.x1 + s.width * curves->get_Y_01_from_X_01_for_testing_mouse(lyingDown, level);
-    const float dx = mouse.x - curveX, across = dx * aspect * dx * aspect;
-    const float share = dy == 0.0f ? 1.0f : across / (across + dy * dy);
-    hit.point = { curveX + share * dx, mouseY + share * dy };
+    const float beside = curves->get_Y_01_from_X_01_for_testing_mouse(lyingDown, level);
+    if (beside < 0.0f) {  // the segment doesn't reach the level of the mouse
+        hit.point = { mouse.x, curveY };
+    } else {
+        const float curveX = std::min(s.x2, s.x1 + s.width * beside);
+        const float dx = mouse.x - curveX, across = dx * aspect * dx * aspect;
+        const float share = dy == 0.0f ? 1.0f : across / (across + dy * dy);
+        hit.point = { curveX + share * dx, mouseY + share * dy };
+    }
     if (distance(hit.point, { mouse.x, mouseY }) <= curveRadius) hit.kind = ShapeHit::curve;
     return hit;
 }

@@ -95,6 +95,37 @@ TEST_F(CurveView, ASecondClickLeavesWhatTheFirstHasMade) {
     EXPECT_EQ(pointCount(), 3u) << "but later it is";
 }
 
+TEST_F(CurveView, LeavesThePointsThatItHasntTouched) {
+    draw({ { 0.0f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f },
+           { 0.5f, 0.5f, 0.5f, 0.5f, 0.503f, 0.6f },
+           { 0.503f, 0.6f, 0.5f, 0.5f, 1.0f, 0.6f } });
+    const KELO_SHAPE before = sheet.editedShape;
+    mouse.drag({ place(0.5015f, 0.68f), place(0.6f, 0.8f), place(0.7f, 0.9f) });
+    EXPECT_TRUE(isSameCurve(before, sheet.editedShape)) << "above a steep line there is nothing to catch";
+
+    draw({ { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 0.0f },
+           { 0.5f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f },
+           { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 1.0f },
+           { 1.0f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } });
+    mouse.rest();
+    mouse.drag({ place(1.0f, 0.0f), place(1.0f, 0.5f), place(1.0f, 1.0f) });
+    mouse.rest();
+    mouse.click(place(1.0f, 1.0f));
+    EXPECT_EQ(sheet.editedShape.get_value_at_X_Position(0.51f, &sheet.curves), 1.0f) << "the end can't be erased";
+    mouse.rest();
+    mouse.drag({ place(1.0f, 1.0f), place(0.9f, 0.7f), place(0.8f, 0.4f) });
+    EXPECT_NEAR(sheet.editedShape.get_value_at_X_Position(0.8f, &sheet.curves), 0.4f, 0.01f);
+    EXPECT_EQ(sheet.editedShape.segments.back().y2, 1.0f) << "a point is pulled off the end";
+
+    draw({ { 0.0f, 0.5f, 0.5f, 0.5f, 0.5f, 0.0f },
+           { 0.5f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f },
+           { 0.5f, 1.0f, 0.5f, 0.5f, 0.5f, 0.0f },
+           { 0.5f, 0.0f, 0.5f, 0.5f, 1.0f, 0.5f } });
+    mouse.rest();
+    mouse.drag({ place(0.5f, 0.0f), place(0.4f, 0.2f), place(0.3f, 0.25f) });
+    EXPECT_EQ(sheet.editedShape.segments[3].y1, 0.0f) << "the other foot of a peak";
+}
+
 TEST_F(CurveView, ADragIsNoHalfOfADoubleClick) {
     view.tools.setMode(PencilMode::block);
     const auto from = place(0.25f, 0.3f);

@@ -130,11 +130,15 @@ void PointEditor::release(const CurvePointer&) {
         const auto index = static_cast<std::size_t>(std::max(0, pressed.index));
         const bool isClick = !hasMoved && pressed.kind == ShapeHit::start && !hasInserted;
         if (isClick && index > 0 && index < shape.segments.size() && !shape.segments[index].selected_p1) {
-            shape.finishEdit();  // others may lie on it
+            KELO_SHAPE tidied = shape;  // others may lie on it, and if one of them is an end, nothing can be erased
+            tidied.finishEdit();
             const ShapeHit hit =
-                shape.get_X_Y_From_shape({ lastPress.x, lastPress.v }, sheet.scale.hitView(false), &sheet.curves);
-            shape.remove_point_X1(hit.index);
-            hasErased = true;
+                tidied.get_X_Y_From_shape({ lastPress.x, lastPress.v }, sheet.scale.hitView(false), &sheet.curves);
+            hasErased = hit.kind == ShapeHit::start && hit.index > 0;
+            if (hasErased) {
+                tidied.remove_point_X1(hit.index);
+                shape = std::move(tidied);
+            }
         }
         shape.Drag_End();
         sheet.shapeChanged = true;
