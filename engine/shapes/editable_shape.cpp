@@ -155,12 +155,13 @@ void KELO_SHAPE::Repare_in_case_lot_of_point_mess(bool remove_spikes) {
     }
 }
 
-void KELO_SHAPE::finishEdit() {
+void KELO_SHAPE::finishEdit(float from, float to) {
     Repare_in_case_lot_of_point_mess(false);
     constexpr float lowestJump = 0.001f;
     for (std::size_t i = 0; i < segments.size() && segments.size() > 1;) {
         const KELO_SHAPE_SEGMENT joint = segments[i];
-        if (!isJump(joint) || std::abs(joint.height) >= lowestJump) {
+        const bool isInside = joint.x1 >= from - samePlace && joint.x2 <= to + samePlace;
+        if (!isInside || !isJump(joint) || std::abs(joint.height) >= lowestJump) {
             ++i;
             continue;
         }

@@ -140,7 +140,7 @@ void KELO_SHAPE::replaceRange(const KELO_SHAPE& source, float from, float to, fa
         if (s.x1 >= to && s.x2 > to) append(s);
     segments = std::move(result);
     clearSelection();
-    if (!keepsJoints) finishEdit();
+    if (!keepsJoints) finishEdit(from, to);
 }
 
 void KELO_SHAPE::draw_step_H(float from, float to, float level, fast_Bezier* curves) {

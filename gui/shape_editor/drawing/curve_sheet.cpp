@@ -62,9 +62,10 @@ void CurveSheet::endEdit() {
         return;
     }
     // Shapes from elsewhere may hold points that lie on each other. Tidying them up is no edit.
-    KELO_SHAPE tidied = before;
+    KELO_SHAPE tidiedBefore = before, tidied = editedShape;
+    tidiedBefore.finishEdit();
     tidied.finishEdit();
-    if (isSameCurve(tidied, editedShape)) return;
+    if (editedShape.segments.size() <= before.segments.size() && isSameCurve(tidiedBefore, tidied)) return;
     strokes->AddPrevValue({ place, std::move(before), blockBefore });
     undoPointStored = true;
 }

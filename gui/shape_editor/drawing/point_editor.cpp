@@ -131,7 +131,7 @@ void PointEditor::release(const CurvePointer&) {
         const bool isClick = !hasMoved && pressed.kind == ShapeHit::start && !hasInserted;
         if (isClick && index > 0 && index < shape.segments.size() && !shape.segments[index].selected_p1) {
             KELO_SHAPE tidied = shape;  // others may lie on it, and if one of them is an end, nothing can be erased
-            tidied.finishEdit();
+            tidied.finishEdit(pressed.point.x, pressed.point.x);
             const ShapeHit hit =
                 tidied.get_X_Y_From_shape({ lastPress.x, lastPress.v }, sheet.scale.hitView(false), &sheet.curves);
             hasErased = hit.kind == ShapeHit::start && hit.index > 0;
