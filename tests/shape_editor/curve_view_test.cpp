@@ -148,6 +148,17 @@ TEST_F(CurveView, KeepsWhatMorphsNeedBesideAnEdit) {
     }
 }
 
+TEST_F(CurveView, DoesntZoomWhileAPointIsHeld) {
+    view.zoom.arm(0.45f, 0.55f, false);
+    mouse.moveTo(place(0.5f, 0.8f));
+    mouse.press();
+    view.frame(0.05f);
+    EXPECT_EQ(view.zoom.viewWidth(), 1.0f) << "it would slip away from the mouse";
+    mouse.release();
+    view.frame(0.05f);
+    EXPECT_LT(view.zoom.viewWidth(), 1.0f);
+}
+
 TEST_F(CurveView, ADragIsNoHalfOfADoubleClick) {
     view.tools.setMode(PencilMode::block);
     const auto from = place(0.25f, 0.3f);

@@ -185,7 +185,7 @@ void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
     if (!isOnScreen(*this)) return;
     CurveSheet& sheet = tools.sheet;
     bool mustRepaint = false, mustRedraw = false;
-    if (zoom.step(seconds)) {
+    if (held != Held::curve && zoom.step(seconds)) {  // what the mouse holds stays under it
         layOut();
         mustRedraw = true;
     }
