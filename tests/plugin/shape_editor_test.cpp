@@ -287,8 +287,8 @@ TEST_F(ShapeEditorHand, FindsBeginningAndEndOfAllItHasDone) {
             switch (action) {
                 case 0:
                 case 1: {
-                    const auto place = [&] {
-                        return juce::Point(0.01f * static_cast<float>(draw(100) * curve.getWidth()),
+                    const auto place = [&] {  // left of the buttons: UNDO leaves an unused grid session, for good
+                        return juce::Point(0.01f * static_cast<float>(draw(95) * curve.getWidth()),
                                            0.01f * static_cast<float>(draw(100) * curve.getHeight()));
                     };
                     const auto from = place(), to = place();
