@@ -357,6 +357,19 @@ TEST_F(Playing, ABounceGoesOnWhereTheSongSoundsBeforeItsFirstBeat) {
     }
 }
 
+// Hosts skip parts of a song, or bounce one part after another without a stop.
+TEST_F(Playing, ABounceFollowsASongThatJumpsForwardAsWellAsBack) {
+    const auto song = makeTestSound(TestSound::pad, 2.0, 48000.0);
+    const auto bounce = [&](double firstBeat) {
+        KELOAudioProcessor plugin;
+        RenderSettings settings;
+        settings.blockSizes = { 441 };  // the jump falls within a slice
+        settings.transport = { { 0.0, TransportMove::jump, firstBeat }, { 0.5, TransportMove::jump, 20.3 } };
+        return render(plugin, song, settings).sound;
+    };
+    EXPECT_LT(largestDifference(bounce(0.0), bounce(48.0)), 1e-3f);
+}
+
 // Some hosts bounce with a new plug-in, others with the one that the player has heard.
 TEST_F(Playing, ABounceSoundsAsInANewPlugIn) {
     const auto song = makeTestSound(TestSound::pad, 1.0, 44100.0),
