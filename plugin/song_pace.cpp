@@ -43,7 +43,7 @@ bool SongPace::follow(const TransportInfo& reported, double sampleRate) noexcept
     if (secondsSince(measured) < std::max(stretchSeconds, 100.0 * tick * 60.0 / reported.bpm)) return false;
     const double bpm = (reported.ppq - measured.ppq) * 60.0 / secondsSince(measured);
     measured = reported;
-    if (bpm < 0.25 * reported.bpm || bpm > 4.0 * reported.bpm) return false;  // the host doesn't count beats
+    if (bpm < reported.bpm / 16.0 || bpm > 16.0 * reported.bpm) return false;  // the host doesn't count beats
     const double toleranceBeats = std::max(0.002, 1.5 * tick);
     if (std::abs(reported.ppq - aligned.ppq - secondsSince(aligned) * pace / 60.0) < toleranceBeats) return false;
     aligned = reported;

@@ -118,7 +118,8 @@ TEST(TransportFollower, KeepsTheShapesOnTheBeatInATempoRamp) {
     constexpr Case cases[] = { { "steady", 120.0, 120.0, 0 },
                                { "reported a little too low", 120.0, 120.01, 2 },
                                { "slower", 140.0, 70.0, 100 },
-                               { "faster", 60.0, 180.0, 100 } };
+                               { "faster", 60.0, 180.0, 100 },
+                               { "into a fermata", 132.0, 20.0, 100 } };
     for (const Case& c : cases)
         for (const int blockSize : { 64, 1024, 4096 }) {
             TransportFollower transport;
