@@ -190,6 +190,7 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         // The chain writes it too late for the next block, in which the effect would fade out, or sound unasked.
         TransportSyncFlag = syncControl == nullptr || syncControl->position() > 0.5f;
         bridge.cut();
+        start_fade = 1.0f;  // it isn't new to this song
     }
     fx_chain.HOST_PARAM_notify_host();
 }
