@@ -166,10 +166,11 @@ bool TakeRecorder::hasMemory() noexcept {
 }
 
 void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed, bool isGateOpen) noexcept {
+    followBar(audio.info != nullptr ? *audio.info : TransportInfo(), audio.n);
     if (!isArmed || !isGateOpen || isCapturing) {
         missedSamples = 0;
     } else if (hasMemory()) {
-        start(audio.info != nullptr ? *audio.info : TransportInfo());
+        start();
     } else {
         const auto patience = static_cast<std::int64_t>(0.05 * sampleRate), missedBefore = missedSamples;
         missedSamples += audio.n;
@@ -204,10 +205,12 @@ void TakeRecorder::append(const float* sound, ParamPair gain, int count, Recordi
     }
 }
 
-void TakeRecorder::start(const TransportInfo& info) noexcept {
+/// When the bar began. The tempo may have changed since.
+void TakeRecorder::followBar(const TransportInfo& info, int samples) noexcept {
     constexpr double roundingBeats = 0.002;  // of the positions that hosts report
     const double barBeats = 4.0 * std::clamp(info.numerator, 1, 64) / std::clamp(info.denominator, 1, 64);
-    const double beatsBySeconds = std::clamp(finiteOr(info.seconds, 0.0), -1e9, 1e9) * info.bpm / 60.0;
+    const double seconds = std::clamp(finiteOr(info.seconds, 0.0), -1e9, 1e9);
+    const double beatsBySeconds = seconds * info.bpm / 60.0;
     // Unless the tempo has changed, the seconds tell the place to the sample.
     const double songBeats = std::clamp(finiteOr(info.ppq, 0.0), -1e9, 1e9);
     const double beats = std::abs(songBeats - beatsBySeconds) < roundingBeats ? beatsBySeconds : songBeats;
@@ -215,12 +218,22 @@ void TakeRecorder::start(const TransportInfo& info) noexcept {
     const double fromBarLine = beats - finiteOr(info.ppqOfBarStart, 0.0);
     const double place = fromBarLine > -roundingBeats ? fromBarLine : beats;
     const double beatsIntoBar = place - std::floor((place + roundingBeats) / barBeats) * barBeats;
-    const double offset = beatsIntoBar * 60.0 / info.bpm * sampleRate;
+
+    constexpr double roundingSeconds = 0.001;
+    const bool goesOn = std::abs(seconds - bar.nextSeconds) < roundingSeconds && beatsIntoBar > bar.beatsInto;
+    if (!goesOn) bar.startSeconds = seconds - beatsIntoBar * 60.0 / info.bpm;
+    bar.nextSeconds = seconds + samples / sampleRate;
+    bar.beatsInto = beatsIntoBar;
+    bar.secondsInto = seconds - bar.startSeconds;
+    bar.number = static_cast<std::int64_t>(std::floor((beats + roundingBeats) / barBeats));
+}
+
+void TakeRecorder::start() noexcept {
     take.left = tapes[0].rest.from(0);
     take.right = tapes[1].rest.from(0);
     take.sampleRate = sampleRate;
-    take.bar = static_cast<std::int64_t>(std::floor((beats + roundingBeats) / barBeats));
-    take.silence = std::llround(std::clamp(offset, 0.0, longestSeconds * sampleRate));
+    take.bar = bar.number;
+    take.silence = std::llround(std::clamp(bar.secondsInto, 0.0, longestSeconds) * sampleRate);
     leftStep = rightStep = 0.0f;
     isCapturing = true;
 }

@@ -69,7 +69,8 @@ public:
     void record(const SliceAudio& audio, ParamPair gain, bool isArmed, bool isGateOpen) noexcept;
 
 private:
-    void start(const TransportInfo& info) noexcept;
+    void followBar(const TransportInfo& info, int samples) noexcept;
+    void start() noexcept;
     bool hasMemory() noexcept;
     void append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept;
     void keep() noexcept;
@@ -81,7 +82,14 @@ private:
         RecordingPages rest;
     };
 
+    struct Bar {
+        std::int64_t number = 0;
+        double startSeconds = 0.0, secondsInto = 0.0, beatsInto = 0.0;
+        double nextSeconds = -1.0;  // where the song should be at the next slice
+    };
+
     bool isCapturing = false, isFinished = false, isCut = false;
+    Bar bar;
     float leftStep = 0.0f, rightStep = 0.0f;  // what is left of the last cut
     std::int64_t missedSamples = 0;           // for which the gate has been open without memory
     double sampleRate = 0.0;

@@ -97,6 +97,19 @@ TEST_F(Recorder, FindsTheBarLineAfterChangesOfTempoAndMeter) {
     }
 }
 
+// The song plays the first two beats of the bar at 120 bpm, and slows down to 60.
+TEST_F(Recorder, FindsTheBarLineWhenTheTempoChangesWithinTheBar) {
+    auto player = armedPlayer(48000.0, 12.0);
+    player->barStart = 24.0;
+    player->play(Stereo(std::vector<float>(48000)));
+    player->transport.bpm = 60.0;
+    player->beatsAhead = 13.0;
+    record(*player, Stereo(std::vector<float>(6400, 0.25f)));
+    player.reset();
+    ASSERT_EQ(recordings().size(), 1u);
+    EXPECT_EQ(recordings()[0].sound.getNumSamples(), 48000 + 6400 + maxSliceSamples);
+}
+
 // A player lets go of the foot switch for a moment, and closes the project while it is down again.
 TEST_F(Recorder, LosesNothingBetweenTwoTakesNorAtTheEnd) {
     constexpr int closes = 50 * maxSliceSamples, reopens = closes + maxSliceSamples, ends = 2 * closes;
