@@ -108,6 +108,8 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     transport.prepare(sample_rate);
     preset_change.prepare(sample_rate);
     bridge.prepare(sample_rate);
+    fadingOut.setSize(2, juce::roundToInt(0.005 * sample_rate));
+    bypassFade = -1;
     // Some hosts prepare again while they play. A bounce must not begin with the tail of what was heard before it.
     two_blocks_ms = static_cast<std::uint32_t>(2000.0 * largestBlock / sample_rate);
     const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - last_process_ms.exchange(now);

@@ -188,6 +188,8 @@ private:
     void serveEditor(bool hasPaused, bool isPlaying) noexcept;
     void serveClosedWindow();  // [message]
     void passThrough(Block& block) noexcept;
+    int keepForFade(const Block& block, int samples);
+    void fadeFrom(const Block& block, int samples, int direction) noexcept;
     void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
     /// Plays a few slices of silence in a new plug-in. Some controls reach others only one slice later, but a bounce
     /// may begin with the first slice.
@@ -234,7 +236,10 @@ private:
     // Sound
     OutputBridge bridge;
     bool wasPassedThrough = false;  // the last block was the input itself
-    float transport_fade = 0.0f;    // 0 = stopped, the input passes
+    /// The host's bypass fades in and out within 5 ms. A hit on the beat where it begins or ends is in both sounds.
+    int bypassFade = -1;                 // samples that have faded; -1 = the next block begins a new sound
+    juce::AudioBuffer<float> fadingOut;  // as long as the fade
+    float transport_fade = 0.0f;         // 0 = stopped, the input passes
     float start_fade = 0.0f;
     double input_meter_ms = 0.0, output_meter_ms = 0.0;
 

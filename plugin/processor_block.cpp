@@ -71,6 +71,8 @@ struct KELOAudioProcessor::Block {
 void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
     const FlushToZero flushing;
     Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    bypassFade = std::max(0, bypassFade);
+    const int fading = keepForFade(block, bypassFade);
     if (isNonRealtime() || gate.isAheadOfTime())
         gate.enterPatiently();
     else if (!gate.tryEnter()) {
@@ -81,8 +83,31 @@ void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::Mi
     gate.leave(std::chrono::nanoseconds(static_cast<std::int64_t>(1e9 * block.samples / sample_rate)));
     if (!isHeard) return passThrough(block);
     if (isNonRealtime()) gate.waitOutsideWhile([this] { return openPresetCalls.load(std::memory_order_acquire) > 0; });
-    if (std::exchange(wasPassedThrough, false)) bridge.cut();
+    if (std::exchange(wasPassedThrough, false) && fading == 0) bridge.cut();
+    fadeFrom(block, fading, -1);
     bridge.process(block.left, block.right, block.samples);
+}
+
+/// Copies the beginning of the block.
+int KELOAudioProcessor::keepForFade(const Block& block, int samples) {
+    samples = std::min(samples, block.samples);
+    if (samples <= 0) return 0;
+    fadingOut.copyFrom(0, 0, block.left, samples);
+    fadingOut.copyFrom(1, 0, block.right != nullptr ? block.right : block.left, samples);
+    return samples;
+}
+
+/// Fades from what was kept to what the block holds now. Direction 1 leads into the bypass, -1 out of it.
+void KELOAudioProcessor::fadeFrom(const Block& block, int samples, int direction) noexcept {
+    const float length = static_cast<float>(fadingOut.getNumSamples());
+    for (int i = 0; i < samples; ++i) {
+        const float x =
+            static_cast<float>(direction > 0 ? bypassFade : fadingOut.getNumSamples() - bypassFade) / length;
+        const float old = 1.0f - x * x * (3.0f - 2.0f * x);
+        block.left[i] += (fadingOut.getSample(0, i) - block.left[i]) * old;
+        if (block.right != nullptr) block.right[i] += (fadingOut.getSample(1, i) - block.right[i]) * old;
+        bypassFade += direction;
+    }
 }
 
 void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
@@ -100,6 +125,21 @@ void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, 
             keepMidi(midi, true);
         }
     }
+    const int length = fadingOut.getNumSamples(), fading = bypassFade < 0 ? 0 : keepForFade(block, length - bypassFade);
+    if (fading > 0 && gate.tryEnter()) {  // the effect plays on while it fades out
+        juce::AudioBuffer<float> effect(fadingOut.getArrayOfWritePointers(), 2, fading);
+        juce::MidiBuffer noMidi;
+        Block rest(effect, noMidi, 2, 2);
+        const FlushToZero flushing;
+        const bool isHeard = runBlock(rest, noMidi);
+        gate.leave(std::chrono::nanoseconds(0));
+        if (isHeard) {
+            fadeFrom(block, fading, 1);
+            wasPassedThrough = bypassFade == length;
+            return bridge.process(block.left, block.right, block.samples);
+        }
+    }
+    bypassFade = length;
     passThrough(block);
 }
 

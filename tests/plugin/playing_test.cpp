@@ -620,6 +620,19 @@ TEST_F(Playing, MidiFindsPresetsUnderTheirPresentNames) {
     }
 }
 
+// Players compare with the original, and automate the bypass on bar lines, where the drums are.
+TEST_F(Playing, TheHostsBypassTakesNothingFromADrum) {
+    const auto input = makeTestSound(TestSound::drums, 2.0, 48000.0);
+    KELOAudioProcessor plugin;
+    for (const char* const name : { "Pulse", "Talk" }) control(plugin, name).setValue(0.0f);
+    for (const int block : { 480, 64 }) {
+        RenderSettings settings;
+        settings.blockSizes = { block };
+        settings.transport = { { 0.5, TransportMove::bypass, 1.0 }, { 1.0, TransportMove::bypass, 0.0 } };
+        EXPECT_LT(largestDifference(render(plugin, input, settings).sound, input), 1e-6f) << block;
+    }
+}
+
 // Reading a file takes time, above all while a preset is being saved. The preset that was chosen last must win.
 TEST_F(Playing, TheLastChosenPresetStays) {
     { const KELOAudioProcessor firstStart; }
