@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <cmath>
 
 namespace tovex {
 
@@ -19,6 +20,13 @@ public:
 
     /// [any] The next block doesn't continue the last one.
     void cut() noexcept { isCut.store(true, std::memory_order_relaxed); }
+
+    /// [audio] There is nothing to fade from, and a fade would only soften the first hit.
+    bool isSilent() const noexcept {
+        constexpr float silence = 1e-5f;
+        const auto isQuiet = [](float x) { return std::abs(x) < silence; };
+        return std::ranges::all_of(last, isQuiet) && std::ranges::all_of(beforeLast, isQuiet);
+    }
 
     /// [audio] `right` may be null or the same as `left`.
     void process(float* left, float* right, int samples) noexcept {

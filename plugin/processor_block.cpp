@@ -194,7 +194,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
         beginSong(fx_chain);
         transport_fade = 0.0f;
         // With "With Host" off, the effect was sounding until now, unless the host has been silent.
-        if (!isNonRealtime() && !hasPaused) bridge.cut();
+        if (!isNonRealtime() && !hasPaused && !bridge.isSilent()) bridge.cut();
     }
     if (songBegins) beginSong(fx_chain);  // the silence needs no fade
     fx_chain.update_Sync(mustResync || transport.hasJumped() || songBegins, mustResync);

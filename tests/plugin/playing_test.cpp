@@ -620,6 +620,22 @@ TEST_F(Playing, MidiFindsPresetsUnderTheirPresentNames) {
     }
 }
 
+// Most songs begin with a drum, and hosts send silence until then.
+TEST_F(Playing, TheFirstHitOfTheSongIsWholeLiveToo) {
+    constexpr int start = 24000;
+    auto input = makeTestSound(TestSound::drums, 1.0, 48000.0);
+    juce::AudioBuffer<float> song(2, start + input.getNumSamples());
+    song.clear();
+    for (const int side : { 0, 1 }) song.copyFrom(side, start, input, side, 0, input.getNumSamples());
+    KELOAudioProcessor plugin;
+    for (const char* const name : { "Pulse", "Talk" }) control(plugin, name).setValue(0.0f);
+    RenderSettings settings;
+    settings.isOffline = settings.startsPlaying = false;
+    settings.blockSizes = { 480 };
+    settings.transport = { { 0.5, TransportMove::play } };
+    EXPECT_LT(largestDifference(render(plugin, song, settings).sound, song), 1e-6f);
+}
+
 // Players compare with the original, and automate the bypass on bar lines, where the drums are.
 TEST_F(Playing, TheHostsBypassTakesNothingFromADrum) {
     const auto input = makeTestSound(TestSound::drums, 2.0, 48000.0);
