@@ -34,6 +34,7 @@ void PresetDesk::exportPack(const juce::String& pack) {
         for (const auto& [from, to] : result.moved)
             if (current.name == from) {
                 current.isFavourite = false;
+                post(command::SetPresetFavourite{ .isFavourite = false });
                 followFile(to);
                 break;
             }

@@ -184,7 +184,10 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
     for (const auto& name : names) {
         const auto file = presetFile(name);
         if (promised.contains(file)) continue;
-        if (!add(file, freeFile(fileIn(folder, file.getFileName()), promised))) done.leftOut.add(name);
+        auto target = fileIn(folder, file.getFileName());
+        if (isInit(file)) promised.insert(target);  // the list shows only one INIT, so the copy gets a number
+        target = freeFile(target, promised);
+        if (!add(file, target)) done.leftOut.add(name);
     }
 
     juce::ZipFile::Builder builder;
@@ -200,6 +203,7 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
     }
     for (const Packed& preset : presets) {
         if (isInit(preset.from) && preset.from != preset.to) {
+            if (markPreset(preset.from, false) == FileJob::done) done.moved.emplace_back("INIT", "INIT");
             (void)copyPreset(preset.from, preset.to, false);
             continue;
         }

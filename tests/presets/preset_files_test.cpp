@@ -137,6 +137,13 @@ TEST_F(PresetFiles, AMoveAsksBeforeItReplaces) {
     EXPECT_EQ(soundOf("Stage/INIT"), 3);
 }
 
+TEST_F(PresetFiles, InitInAPackIsACopyThatTheListShows) {
+    add("INIT", "(A11)", 1);
+    EXPECT_EQ(exportPack("Live", { "INIT" }, home.getChildFile("ZARN Tovex_PACK_Live.zip")).result, FileJob::done);
+    EXPECT_THAT(list(), ElementsAre("INIT(A10)", "Live/INIT 2(A10)"));
+    EXPECT_EQ(soundOf("Live/INIT 2"), 1);
+}
+
 TEST_F(PresetFiles, APackTravelsToAnotherHome) {
     add("Haze", "(B11)", 1);
     add("Old/Haze", "(C01)", 2);

@@ -249,6 +249,18 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     EXPECT_LT(window.selector().selected, 0);
 }
 
+TEST_F(PresetStrip, APackTakesTheStarFromTheProjectToo) {
+    addPreset("Haze", 0.1f, true);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.choose("Haze");
+    rig.prompts.text = "Live";
+    window.command(EditorCommand::exportFavourites);
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Live/Haze");
+    EXPECT_FALSE(window.plugin.fx_chain.preset.PRESET_FAVOURITE) << "the next window would show it";
+}
+
 // Two musicians share a folder, and windows close in the middle of anything. Neither player agrees to replace a preset,
 // so every sound that was ever saved must still be in the folder or in the trash. Each strip must name what sounds.
 TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
