@@ -48,8 +48,9 @@ bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator,
                   const std::function<bool(ShapeEdit&)>& change) {
     if (processor.grid_session.isOn(generator)) processor.grid_session.finish(false, 0);
     return changeShapesInGridEditor(processor, generator, [&change](ShapeEdit& edit) {
-        auto before = std::make_shared<const ShapeList>(edit.present());
+        auto before = std::make_shared<ShapeList>(edit.present());
         if (!change(edit)) return false;
+        if (edit.morphBefore >= 0.0f) before->morph = clamp01(edit.morphBefore);
         if (edit.joinsLastStep)
             edit.copy.strokes = std::make_shared<StrokeHistory>();
         else

@@ -22,6 +22,7 @@ struct ShapeEdit {
     int selected = -1;                // the shape that the editor shows afterwards; -1 leaves the morph where it is
     std::vector<int> flashes = {};    // tiles that flash
     std::optional<float> morph = {};  // instead of `selected`: a place between shapes
+    float morphBefore = -1.0f;        // UNDO leads back there; -1: where it is now
     ControlMove rate = {};            // RATE moves too, if it is still where this move begins
     bool joinsLastStep = false;       // UNDO reverts it together with the previous change
     bool isPreview = false;           // nothing but the curve of the last shape has changed

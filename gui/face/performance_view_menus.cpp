@@ -117,7 +117,7 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
         // The new shape is inserted after the nearest one that isn't the last.
         const int before = quantize_01(menu.morph, n - 1);
         moves.set(knob, n < 2 ? 1.0f : static_cast<float>(before + 1) / static_cast<float>(n));
-        post({ command::InsertShape{ generator, before }, payloadOf(menu.shape) });
+        post({ command::InsertShape{ generator, before, menu.morph }, payloadOf(menu.shape) });
     } else if (item == removeShape) {
         post(command::RemoveShape{ generator, quantize_01(menu.morph, n) });
     } else if (item == startWithShape || item == startWithRange) {
@@ -126,7 +126,7 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
             for (auto& segment : shape.segments)
                 for (float* y : { &segment.y1, &segment.y2 }) *y = clamp01(menu.span.bottom() + *y * menu.span.range);
         moves.set(knob, 0.0f);
-        post({ command::StartWithShape{ generator }, payloadOf(shape) });
+        post({ command::StartWithShape{ generator, menu.morph }, payloadOf(shape) });
     } else if (item == reverseShapes) {
         post(command::ReverseShapes{ generator });
     } else if (item == applyRange) {
@@ -139,9 +139,9 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
     } else {
         moves.set(knob, 0.0f);
         if (item >= firstBasic)
-            post(command::CreateBasicMorph{ generator, item - firstBasic });
+            post(command::CreateBasicMorph{ generator, item - firstBasic, menu.morph });
         else
-            post(command::CreateBasicRetime{ generator, item - firstRetime });
+            post(command::CreateBasicRetime{ generator, item - firstRetime, menu.morph });
     }
     changed();
 }

@@ -42,6 +42,7 @@ void insertShape(Processor& processor, const command::InsertShape& command, COMM
     changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.isFull()) return false;
         insertBehind(edit, command.after, *shape);
+        edit.morphBefore = command.morphBefore;
         return true;
     });
 }
@@ -60,6 +61,7 @@ void startWithShape(Processor& processor, const command::StartWithShape& command
     if (shape == nullptr) return;
     changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         edit.shapes.assign(1, *shape);
+        edit.morphBefore = command.morphBefore;
         return true;
     });
 }
@@ -97,9 +99,11 @@ void scaleShapes(Processor& processor, const command::ScaleShapes& command) {
 }
 
 /// Replaces all shapes by two that morph evenly into each other.
-void startWithPair(Processor& processor, const SG_ID& generator, Shape first, Shape second) {
-    changeShapes(processor, generator, [&](ShapeEdit& edit) {
+template <typename Command>
+void startWithPair(Processor& processor, const Command& command, Shape first, Shape second) {
+    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         edit.shapes = { first, second };
+        edit.morphBefore = command.morphBefore;
         edit.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
         return true;
     });
@@ -117,12 +121,11 @@ void createBasicMorph(Processor& processor, const command::CreateBasicMorph& com
     };
     if (command.choice < 0 || command.choice >= static_cast<int>(std::size(pairs))) return;
     const Pair& pair = pairs[command.choice];
-    if (pair.shape == FactoryShape::count)
-        return startWithPair(processor, command.generator, flatLine(0.0f), flatLine(1.0f));
+    if (pair.shape == FactoryShape::count) return startWithPair(processor, command, flatLine(0.0f), flatLine(1.0f));
     Shape flat, full;
     _fill_factory_shape(&flat, pair.shape, true, pair.isCentred);
     _fill_factory_shape(&full, pair.shape, false, false);
-    startWithPair(processor, command.generator, flat, full);
+    startWithPair(processor, command, flat, full);
 }
 
 void createBasicRetime(Processor& processor, const command::CreateBasicRetime& command) {
@@ -136,7 +139,7 @@ void createBasicRetime(Processor& processor, const command::CreateBasicRetime& c
           line({ { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } }) },  // both ways
     };
     if (command.choice < 0 || command.choice >= static_cast<int>(std::size(pairs))) return;
-    startWithPair(processor, command.generator, pairs[command.choice].first, pairs[command.choice].second);
+    startWithPair(processor, command, pairs[command.choice].first, pairs[command.choice].second);
 }
 
 // --- From the shape editor

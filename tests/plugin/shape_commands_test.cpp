@@ -221,12 +221,13 @@ TEST_F(ShapeCommands, StopAtTenShapesAndBeginWithNone) {
 TEST_F(ShapeCommands, UndoBringsBackShapesAndTheirWayToMelt) {
     tell(command::OpenShapeEditor{ gate });
     give({ 0.1f, 0.2f }, 0);
-    tell(command::SetMorphMode{ gate, MorphMode::eased }, command::CreateBasicMorph{ gate, 2 });
+    tell(command::SetMorphMode{ gate, MorphMode::eased }, command::CreateBasicMorph{ gate, 2, 1.0f });
     EXPECT_EQ(generator(gate).settings.SG_SHAPE_MORPH_MODE, MorphMode::linear);
     const Heights made = heights();
     EXPECT_TRUE(heard<report::ShapeHistoryChanged>().back().hasEarlier);
     tell(command::UndoShapes{ gate });
     EXPECT_EQ(heights(), (Heights{ 0.1f, 0.2f }));
+    EXPECT_EQ(generator(gate).get_morph_position(), 1.0f) << "where its knob stood before the menu moved it";
     EXPECT_EQ(generator(gate).settings.SG_SHAPE_MORPH_MODE, MorphMode::eased);
     EXPECT_FALSE(heard<report::ShapeHistoryChanged>().back().hasEarlier);
     EXPECT_TRUE(heard<report::ShapeHistoryChanged>().back().hasLater);

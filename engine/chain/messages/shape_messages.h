@@ -195,7 +195,8 @@ struct CloseShapeEditor {
 struct InsertShape {
     static constexpr int code = 1012;
     SG_ID generator = {};
-    int after = 0;  // the shape before it
+    int after = 0;              // the shape before it
+    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
 };
 
 struct RemoveShape {
@@ -208,6 +209,7 @@ struct RemoveShape {
 struct StartWithShape {
     static constexpr int code = 1014;
     SG_ID generator = {};
+    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
 };
 
 struct ReverseShapes {
@@ -225,13 +227,15 @@ struct ScaleShapes {
 struct CreateBasicMorph {
     static constexpr int code = 1017;
     SG_ID generator = {};
-    int choice = 0;  // 0..6, in the order of the menu
+    int choice = 0;             // 0..6, in the order of the menu
+    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
 };
 
 struct CreateBasicRetime {
     static constexpr int code = 1018;
     SG_ID generator = {};
-    int choice = 0;  // 0..3
+    int choice = 0;             // 0..3
+    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
 };
 
 // --- Snapshots, from which a new morph is made. Rates are steps of the rate control, -1 without one.
