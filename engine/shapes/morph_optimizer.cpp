@@ -51,21 +51,10 @@ void makeStairs(KELO_SHAPE_Store& shape, int steps, fast_Bezier* curves) {
     shape.lookup_hint = 0;
 }
 
-void cutAt(KELO_SHAPE_Store& shape, const std::vector<float>& places, const std::vector<float>& jumps,
-           fast_Bezier* curves) {
+void cutAt(KELO_SHAPE_Store& shape, const std::vector<float>& places, fast_Bezier* curves) {
     KELO_SHAPE cut;
     shape.update_to_SHAPE(&cut);
     for (const float x : places) cut.Chop_Segment(x, curves);
-    // Where another shape jumps, this one gets a jump without height. Otherwise the mixture would have a slope there.
-    for (const float x : jumps)
-        for (std::size_t i = 1; i < cut.segments.size(); ++i) {
-            const KELO_SHAPE_SEGMENT& s = cut.segments[i];
-            if (std::abs(s.x1 - x) >= samePlace) continue;
-            if (s.x2 - s.x1 >= samePlace)
-                cut.segments.insert(cut.segments.begin() + static_cast<std::ptrdiff_t>(i),
-                                    KELO_SHAPE_SEGMENT({ s.x1, s.y1, 0.5f, 0.5f, s.x1, s.y1 }));
-            break;
-        }
     if (cut.segments.size() <= mostEditedSegments) shape.update_from_SHAPE(&cut);
     shape.lookup_hint = 0;
 }
@@ -96,17 +85,12 @@ void optimizeMorphs(Shapes& shapes, bool all, fast_Bezier* curves) {
     const Shapes before = shapes;
     for (std::size_t i = 0; i < shapes.size(); ++i) {
         const std::size_t first = all || i == 0 ? 0 : i - 1, last = all ? shapes.size() - 1 : i + 1;
-        std::vector<float> places, jumps;
+        std::vector<float> places;
         for (std::size_t k = first; k <= std::min(last, shapes.size() - 1); ++k)
-            for (const Segment& s : before[k].segments) {
-                places.push_back(s.x1);
-                if (s.x1 > 0.0f && s.x1 < 1.0f && s.x2 - s.x1 < samePlace) jumps.push_back(s.x1);
-            }
+            for (const Segment& s : before[k].segments) places.push_back(s.x1);
         std::sort(places.begin(), places.end());
         places.erase(std::unique(places.begin(), places.end()), places.end());
-        std::sort(jumps.begin(), jumps.end());
-        jumps.erase(std::unique(jumps.begin(), jumps.end()), jumps.end());
-        cutAt(shapes[i], places, jumps, curves);
+        cutAt(shapes[i], places, curves);
     }
 }
 

@@ -13,67 +13,6 @@ namespace {
 
 using Segment = KELO_SHAPE_SEGMENT_Store;
 
-/// Draws exactly `fewer`, but in as many segments as `more`: points are repeated where `more` has extra ones. Points
-/// that both shapes share stay paired, so that they stay put while the rest of the curve moves.
-KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& more) {
-    const std::vector<ShapePoint> points = fewer.get_points_vector(), wanted = more.get_points_vector();
-    const int last = static_cast<int>(points.size()) - 1, lastWanted = static_cast<int>(wanted.size()) - 1;
-
-    constexpr int unknown = -1;
-    std::vector<int> source(wanted.size(), unknown);  // the point of `fewer` that matches each point of `more`
-    for (int i = 1; i < lastWanted; ++i) {
-        const auto same = std::find(points.begin(), points.end(), wanted[i]);
-        if (same != points.end()) source[i] = static_cast<int>(same - points.begin());
-    }
-    source[0] = 0;
-    source[lastWanted] = last;
-
-    for (int i = 1; i < lastWanted; ++i) {  // spreads what lies between two known points
-        if (source[i] != unknown) continue;
-        int known = i;
-        while (source[known] == unknown) ++known;
-        const int skipped = std::max(0, source[known] - source[i - 1] - 1);
-        const float step = static_cast<float>(skipped) / static_cast<float>(known - i);
-        for (float place = static_cast<float>(source[i - 1]); i < known; ++i) {
-            place += step;
-            source[i] = static_cast<int>(std::floor(place + 0.55f));
-        }
-    }
-
-    for (int i = 0; i < lastWanted;) {  // no point may be left out: a jump borrows repeated points from both sides
-        if (source[i + 1] - source[i] < 2) {
-            ++i;
-            continue;
-        }
-        int from = i, to = i + 1;
-        while (source[to] - source[from] > to - from) {
-            from = std::max(0, from - 1);
-            to = std::min(lastWanted, to + 1);
-        }
-        for (i = from; i < to; ++i) source[i + 1] = source[i] + 1;
-    }
-    std::sort(source.begin(), source.end());
-
-    KELO_SHAPE_Store result;
-    result.start = fewer.start;
-    result.speed = fewer.speed;
-    result.segments.reserve(more.segments.size());
-    for (int i = 0; i < lastWanted; ++i) {
-        const int from = std::min(source[i], last), to = std::min(source[i + 1], last);
-        Segment segment{ points[from].x, points[from].y, 0.5f, 0.5f, points[to].x, points[to].y };
-        if (from != to) {
-            segment.cx = fewer.segments[from].cx;
-            segment.cy = fewer.segments[from].cy;
-        }
-        result.push_segment(segment);
-    }
-    return result;
-}
-
-KELO_SHAPE_Store fitted(const KELO_SHAPE_Store& wanted, const KELO_SHAPE_Store& other) {
-    return wanted.segments.size() < other.segments.size() ? matched(wanted, other) : wanted;
-}
-
 /// Slow at both ends and quick in the middle, more so than a plain half cosine.
 float easedWeight(float t) noexcept {
     const auto ease = [](float x) { return 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * x); };
@@ -154,9 +93,10 @@ void SG::Update_Morph() {
         const KELO_SHAPE_Store& shape = SG_LFO_SHAPE[i];
         mostSegments = std::max(mostSegments, shape.segments.size());
         if (i == 0) continue;
-        const KELO_SHAPE_Store& previous = SG_LFO_SHAPE[i - 1];
-        SG_LFO_MORPH_START.push_back(fitted(previous, shape));
-        SG_LFO_MORPH_END.push_back(fitted(shape, previous));
+        MorphPair pair = mixable(SG_LFO_SHAPE[i - 1], shape);
+        mostSegments = std::max(mostSegments, pair.start.segments.size());
+        SG_LFO_MORPH_START.push_back(std::move(pair.start));
+        SG_LFO_MORPH_END.push_back(std::move(pair.end));
     }
     // The curve at the morph position is rebuilt on the audio thread, so all the memory that it can need is reserved
     // here.
@@ -169,9 +109,9 @@ ShapeStroke::ShapeStroke(const SG& generator, int index)
     : shape(generator.SG_LFO_SHAPE[static_cast<std::size_t>(index)]), shapeCount(generator.SG_LFO_SHAPE.size()) {
     const auto place = static_cast<std::size_t>(index);
     const auto& shapes = generator.SG_LFO_SHAPE;
-    if (place > 0) withPrevious = { fitted(shapes[place - 1], shape), fitted(shape, shapes[place - 1]) };
-    if (place + 1 < shapeCount) withNext = { fitted(shape, shapes[place + 1]), fitted(shapes[place + 1], shape) };
-    std::size_t mostSegments = 1;
+    if (place > 0) withPrevious = mixable(shapes[place - 1], shape);
+    if (place + 1 < shapeCount) withNext = mixable(shape, shapes[place + 1]);
+    std::size_t mostSegments = std::max(withPrevious.start.segments.size(), withNext.start.segments.size());
     for (const KELO_SHAPE_Store& each : shapes) mostSegments = std::max(mostSegments, each.segments.size());
     room.reserve(mostSegments);
 }
@@ -183,7 +123,7 @@ bool SG::replaceShape(int index, ShapeStroke& stroke) noexcept {
         return false;
     std::swap(stroke.shape.grid, SG_LFO_SHAPE[place].grid);
     std::swap(stroke.shape, SG_LFO_SHAPE[place]);
-    const auto trade = [this](std::size_t pair, ShapeStroke::Pair& prepared) {
+    const auto trade = [this](std::size_t pair, MorphPair& prepared) {
         std::swap(prepared.start, SG_LFO_MORPH_START[pair]);
         std::swap(prepared.end, SG_LFO_MORPH_END[pair]);
     };

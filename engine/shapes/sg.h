@@ -4,6 +4,7 @@
 
 #include "engine/dsp/toolbox/slice_memory.h"
 #include "engine/shapes/grid_work.h"
+#include "engine/shapes/morph_pair.h"
 #include "engine/shapes/shapes.h"
 
 #include <array>
@@ -176,11 +177,8 @@ struct ShapeStroke {
     /// Made from the editor's own copy, which already has the new shape.
     ShapeStroke(const SG& generator, int index);
 
-    struct Pair {
-        KELO_SHAPE_Store start, end;  // two neighbours with equally many segments
-    };
     KELO_SHAPE_Store shape;
-    Pair withPrevious, withNext;
+    MorphPair withPrevious, withNext;
     std::vector<KELO_SHAPE_SEGMENT_Store> room;  // for the curve at the morph position
     std::size_t shapeCount;
 };

@@ -57,6 +57,29 @@ TEST(ShapeGenerator, KeepsSharedPointsStillWhileItMorphs) {
     for (const float morph : { 0.1f, 0.5f, 0.8f }) EXPECT_EQ(valueAt(sg, morph, 0.5f), 1.0f) << morph;
 }
 
+TEST(ShapeGenerator, MorphsInTimeWhateverIsDrawn) {
+    const auto stairs = throughPoints({ { 0, 0 }, { 0.25f, 0 }, { 0.25f, 1 }, { 0.5f, 1 }, { 0.5f, 0 }, { 1, 0 } });
+    const struct {
+        const char* what;
+        KELO_SHAPE_Store shape;
+    } cases[] = {
+        { "a line", throughPoints({ { 0, 0.4f }, { 1, 0.4f } }) },
+        { "a step elsewhere",
+          throughPoints(
+              { { 0, 1 }, { 0.5f, 1 }, { 0.625f, 1 }, { 0.625f, 0.5f }, { 0.75f, 0.5f }, { 0.75f, 1 }, { 1, 1 } }) },
+        { "a point less here, one more there",
+          throughPoints({ { 0, 0 }, { 0.25f, 1 }, { 0.5f, 0 }, { 0.7f, 1 }, { 0.8f, 0 }, { 1, 0 } }) },
+    };
+    for (const auto& c : cases) {
+        SG sg;
+        sg.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
+        setShapes(sg, { stairs, c.shape });
+        for (float x = 0.0043f; x < 1.0f; x += 0.0171f)
+            EXPECT_NEAR(valueAt(sg, 0.5f, x), 0.5f * (valueAt(sg, 0, x) + valueAt(sg, 1, x)), 1e-4f)
+                << c.what << ' ' << x;
+    }
+}
+
 TEST(ShapeGenerator, StartsAMorphWithTheShapeAsDrawn) {
     // Shapes of any two sizes, some with common points: the smaller one is cut further, and must still draw the same.
     std::minstd_rand random(7);
