@@ -155,13 +155,12 @@ void KELO_SHAPE::Repare_in_case_lot_of_point_mess(bool remove_spikes) {
     }
 }
 
-void KELO_SHAPE::finishEdit(float from, float to) {
+void KELO_SHAPE::finishEdit() {
     Repare_in_case_lot_of_point_mess(false);
     constexpr float lowestJump = 0.001f;
     for (std::size_t i = 0; i < segments.size() && segments.size() > 1;) {
         const KELO_SHAPE_SEGMENT joint = segments[i];
-        const bool isInside = joint.x1 >= from - samePlace && joint.x2 <= to + samePlace;
-        if (!isInside || !isJump(joint) || std::abs(joint.height) >= lowestJump) {
+        if (!isJump(joint) || std::abs(joint.height) >= lowestJump) {
             ++i;
             continue;
         }

@@ -82,9 +82,9 @@ struct KELO_SHAPE : ShapeTraits {
     void link_unlink(int index, bool first_point);
     /// Makes one unbroken curve from x = 0 to x = 1. `remove_spikes` merges jumps up and down at the same place.
     void Repare_in_case_lot_of_point_mess(bool remove_spikes);
-    /// At the end of an edit: one unbroken curve, in which no two points between `from` and `to` coincide. Elsewhere
-    /// they stay, since factory curves need them to morph.
-    void finishEdit(float from = 0.0f, float to = 1.0f);
+    /// At the end of every edit: one unbroken curve in which no two points coincide. Dragging one of such a pair would
+    /// tear the curve.
+    void finishEdit();
 
     /// Selects the points, and the handles if asked, inside an area. Without `add` all others are deselected.
     void Selection_Point_Select(const ShapeArea& area, bool with_handles, bool add);
@@ -109,8 +109,7 @@ struct KELO_SHAPE : ShapeTraits {
     float Chop_Segment(float x, fast_Bezier* curves);
     /// Puts `source`, squeezed, in place of the curve between `from` and `to`; mirrored when `from` is the larger one.
     /// Outside this range the curve stays. The new points light up.
-    /// There points that lie on each other become one, unless `keepsJoints`.
-    void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves, bool keepsJoints = false);
+    void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves);
     /// Step pencil: one level from `from` to `to`.
     void draw_step_H(float from, float to, float level, fast_Bezier* curves);
     /// Line pencil: a ramp between `level` and the curve beside the range. The end nearer to the mouse gets the level.

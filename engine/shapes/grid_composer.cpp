@@ -425,8 +425,7 @@ void reworkPart(KELO_SHAPE& shape, int variant, GridRandom& random, GridRandom* 
     if (variant >= 34 && variant <= 38) part.function_DIV();
     if (variant == 37 || variant == 38) part.function_DIV();
     if (variant >= 39) part = interleavedRamps(random);
-    shape.replaceRange(part, from, to, curves, true);
-    shape.finishEdit();
+    shape.replaceRange(part, from, to, curves);
     if (rolls) shape.Repare_in_case_lot_of_point_mess(true);
 }
 

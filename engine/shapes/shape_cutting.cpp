@@ -110,7 +110,7 @@ float KELO_SHAPE::Chop_Segment(float x, fast_Bezier* curves) {
     return x;
 }
 
-void KELO_SHAPE::replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves, bool keepsJoints) {
+void KELO_SHAPE::replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves) {
     const KELO_SHAPE content = from > to ? reversed(source, false) : source;
     if (from > to) std::swap(from, to);
     if (segments.empty() || content.segments.empty()) return;
@@ -140,11 +140,11 @@ void KELO_SHAPE::replaceRange(const KELO_SHAPE& source, float from, float to, fa
         if (s.x1 >= to && s.x2 > to) append(s);
     segments = std::move(result);
     clearSelection();
-    if (!keepsJoints) finishEdit(from, to);
+    finishEdit();
 }
 
 void KELO_SHAPE::draw_step_H(float from, float to, float level, fast_Bezier* curves) {
-    replaceRange(lineOf(level, level), from, to, curves, true);
+    replaceRange(lineOf(level, level), from, to, curves);
 }
 
 void KELO_SHAPE::draw_step_Lin(float from, float to, float mouseX, float level, fast_Bezier* curves) {

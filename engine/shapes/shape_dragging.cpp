@@ -50,21 +50,8 @@ void beginPointDrag(KELO_SHAPE& shape, int anchor, int width_px, int height_px) 
     const auto placeOf = [&](int point) {
         return point == count ? segments.back().x2 : segments[static_cast<std::size_t>(point)].x1;
     };
-    const auto heightOf = [&](int point) {
-        return point == count ? segments.back().y2 : segments[static_cast<std::size_t>(point)].y1;
-    };
-    // Points that lie on each other, as in factory curves, stay together.
-    const auto isAtAnchor = [&](int point) {
-        return std::abs(placeOf(point) - placeOf(anchor)) < samePlace &&
-               std::abs(heightOf(point) - heightOf(anchor)) < samePlace;
-    };
-    int firstAtAnchor = anchor, lastAtAnchor = anchor;
-    while (firstAtAnchor > 0 && isAtAnchor(firstAtAnchor - 1)) --firstAtAnchor;
-    while (lastAtAnchor < count && isAtAnchor(lastAtAnchor + 1)) ++lastAtAnchor;
     const bool isGroup = isSelected(anchor);
-    const auto moves = [&](int point) {
-        return (point >= firstAtAnchor && point <= lastAtAnchor) || (isGroup && isSelected(point));
-    };
+    const auto moves = [&](int point) { return point == anchor || (isGroup && isSelected(point)); };
 
     for (KELO_SHAPE_SEGMENT& s : segments) {
         s.drag_p1 = s.drag_p2 = s.drag_control = false;
@@ -174,12 +161,6 @@ ShapePoint KELO_SHAPE::Drag(const ShapeDrag& drag) noexcept {
         }
         if (s.drag_p2) s.y2 = moved(s, s.origin_x2, s.origin_y2, 1.0f, 1.0f).y;
     }
-    // An end moves with a point that lies on it, but can't follow when that is pulled away.
-    KELO_SHAPE_SEGMENT &head = segments.front(), &tail = segments.back();
-    if (head.drag_p1 && !head.selected_p1 && segments.size() > 1 && segments[1].drag_p1 &&
-        head.x2 - head.x1 >= samePlace)
-        head.y1 = head.origin_y1;
-    if (tail.drag_p2 && !tail.selected_p2 && tail.drag_p1 && tail.x2 - tail.x1 >= samePlace) tail.y2 = tail.origin_y2;
     if (linked && segments.front().drag_p1)
         segments.back().y2 = segments.front().y1;
     else if (linked && segments.back().drag_p2)
@@ -202,7 +183,7 @@ ShapePoint KELO_SHAPE::Drag(const ShapeDrag& drag) noexcept {
 
 void KELO_SHAPE::Drag_End() {
     for (KELO_SHAPE_SEGMENT& s : segments) s.drag_p1 = s.drag_p2 = s.drag_control = false;
-    Repare_in_case_lot_of_point_mess(false);
+    finishEdit();
 }
 
 }  // namespace tovex

@@ -120,7 +120,7 @@ void KELO_SG_EDITOR_COMMON::loadEditedShape(bool asEdit) {
     const KELO_SHAPE_Store* const shape = editedStore();
     if (shape == nullptr) return;
     CurveTools& tools = CURVE_GL->tools;
-    if (asEdit && isSameCurve(drawableFrom(*shape), tools.sheet.editedShape)) return;
+    if (asEdit && isSameCurve(drawableFrom(*shape), tools.sheet.stored())) return;
     ++shownShape;
     if (asEdit && !isGridShape())
         tools.replace(*shape);
@@ -210,7 +210,7 @@ void KELO_SG_EDITOR_COMMON::takeEdit() {
     if (std::exchange(sheet.undoPointStored, false)) finishStroke();
     if (!std::exchange(sheet.shapeChanged, false) || editedStore() == nullptr) return;
     const auto index = static_cast<std::size_t>(editedIndex);
-    const KELO_SHAPE_Store drawn(&sheet.editedShape);
+    const KELO_SHAPE_Store drawn(&sheet.stored());
     if (isSameCurve(drawn, SG_Current->SG_LFO_SHAPE[index])) return;
     SG_Current->SG_LFO_SHAPE[index].copy_from_store_keep_ELS(&drawn);
     lastStrokeOf[index] = ++strokes;

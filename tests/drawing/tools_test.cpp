@@ -120,6 +120,17 @@ TEST(PointTool, MovesWhatIsUnderTheMouse) {
     EXPECT_LE(hand.tools.sheet.editedShape.segments[1].x1, 1.0f) << "no point passes its neighbour";
 }
 
+TEST(PointTool, MovesAllPointsThatLieOnEachOther) {
+    Hand hand;  // as in every curve of the presets
+    hand.tools.load(Hand::through({ { 0.0f, 0.2f }, { 0.5f, 0.8f }, { 0.5f, 0.8f }, { 1.0f, 0.4f }, { 1.0f, 0.4f } }));
+    hand.drag(0.5f, 0.8f, 0.6f, 0.3f);
+    hand.drag(1.0f, 0.4f, 1.0f, 0.9f);
+    EXPECT_NEAR(hand.value(0.3f), 0.25f, 0.001f);
+    EXPECT_NEAR(hand.value(0.8f), 0.6f, 0.001f);
+    hand.click(0.6f, 0.3f);
+    EXPECT_EQ(hand.pointCount(), 2u);
+}
+
 /// Whatever is dragged away and back again must leave the curve as it was.
 TEST(EveryTool, ComesBackToTheOldCurve) {
     const struct {
@@ -270,7 +281,8 @@ TEST(Pencils, DrawEveryColumnInBothDirections) {
             Hand hand;
             hand.tools.setMode(c.mode);
             hand.tools.sheet.gridX = 8;
-            hand.drag(isBackwards ? 0.7f : 0.3f, 0.75f, isBackwards ? 0.3f : 0.7f, 0.75f, 2);  // a fast stroke
+            // A fast stroke, which has left its first column with the first move.
+            hand.drag(isBackwards ? 0.63f : 0.37f, 0.75f, isBackwards ? 0.3f : 0.7f, 0.75f, 2);
             for (float x = 0.2543f; x < 0.745f; x += 0.0171f)
                 EXPECT_NEAR(hand.value(x), c.valueInColumn(std::fmod(x * 8.0f, 1.0f)), 0.001f)
                     << c.mode << (isBackwards ? " backwards at " : " at ") << x;

@@ -114,8 +114,8 @@ TEST_F(CurveView, LeavesThePointsThatItHasntTouched) {
     EXPECT_EQ(sheet.editedShape.get_value_at_X_Position(0.51f, &sheet.curves), 1.0f) << "the end can't be erased";
     mouse.rest();
     mouse.drag({ place(1.0f, 1.0f), place(0.9f, 0.7f), place(0.8f, 0.4f) });
-    EXPECT_NEAR(sheet.editedShape.get_value_at_X_Position(0.8f, &sheet.curves), 0.4f, 0.01f);
-    EXPECT_EQ(sheet.editedShape.segments.back().y2, 1.0f) << "a point is pulled off the end";
+    EXPECT_NEAR(sheet.editedShape.segments.back().y2, 0.4f, 0.01f) << "but it moves up and down";
+    EXPECT_EQ(sheet.editedShape.segments[2].y1, 1.0f) << "by itself";
 
     draw({ { 0.0f, 0.5f, 0.5f, 0.5f, 0.5f, 0.0f },
            { 0.5f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f },
@@ -124,28 +124,6 @@ TEST_F(CurveView, LeavesThePointsThatItHasntTouched) {
     mouse.rest();
     mouse.drag({ place(0.5f, 0.0f), place(0.4f, 0.2f), place(0.3f, 0.25f) });
     EXPECT_EQ(sheet.editedShape.segments[3].y1, 0.0f) << "the other foot of a peak";
-}
-
-TEST_F(CurveView, KeepsWhatMorphsNeedBesideAnEdit) {
-    const auto drawPeaks = [this] {  // with doubled points, as in factory curves
-        std::vector<KELO_SHAPE_SEGMENT_Store> peaks;
-        for (int i = 0; i < 8; ++i) {
-            const float x = 0.125f * static_cast<float>(i), level = i % 2 == 0 ? 0.2f : 0.8f, next = 1.0f - level;
-            if (i > 0) peaks.push_back({ x, level, 0.5f, 0.5f, x, level });
-            peaks.push_back({ x, level, 0.5f, 0.5f, x + 0.125f, next });
-        }
-        draw(peaks);
-        mouse.rest();
-    };
-    drawPeaks();
-    mouse.click(place(0.25f, 0.2f));
-    EXPECT_EQ(pointCount(), 14u) << "only the two under the mouse are gone";
-    for (const int pencil : { PencilMode::line, PencilMode::step, PencilMode::decay, PencilMode::attack }) {
-        view.tools.setMode(pencil);
-        drawPeaks();
-        mouse.click(place(0.3f, 0.9f));
-        EXPECT_GE(pointCount(), 16u) << pencil;
-    }
 }
 
 TEST_F(CurveView, DoesntZoomWhileAPointIsHeld) {

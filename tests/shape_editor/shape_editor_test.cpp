@@ -125,6 +125,19 @@ TEST(ShapeEditor, LosesNoStrokeToAnOlderCopy) {
     EXPECT_TRUE(drawSame(session.engine.SG_LFO_SHAPE, session.copy->SG_LFO_SHAPE));
 }
 
+TEST(ShapeEditor, SendsNothingWhenNothingWasDrawn) {
+    Session session;
+    session.engine.SG_LFO_SHAPE[0].segments = { { 0.0f, 0.2f, 0.5f, 0.5f, 0.5f, 0.8f },  // as in every factory curve
+                                                { 0.5f, 0.8f, 0.5f, 0.5f, 0.5f, 0.8f },
+                                                { 0.5f, 0.8f, 0.5f, 0.5f, 1.0f, 0.4f } };
+    session.sendCopy();
+    session.deliver();
+    session.press(1.0f, 0.4f);
+    session.release(1.0f, 0.4f);
+    session.settle();
+    EXPECT_EQ(session.lastStroke, 0) << "the preset would count as edited";
+}
+
 TEST(ShapeEditor, SendsTheLastStrokeOfAClosedWindow) {
     std::vector<CommandRecord> records;
     {

@@ -47,8 +47,20 @@ KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves) {
     return part;
 }
 
+void CurveSheet::load(KELO_SHAPE shape) {
+    loaded = std::move(shape);
+    tidied = loaded;
+    tidied.finishEdit();
+    editedShape = tidied;
+}
+
+const KELO_SHAPE& CurveSheet::stored() const noexcept {
+    return isSameCurve(editedShape, tidied) ? loaded : editedShape;
+}
+
 void CurveSheet::beginEdit() {
     if (editing) endEdit();
+    storedBefore = stored();
     before = editedShape;
     blockBefore = block;
     editing = true;
@@ -61,12 +73,7 @@ void CurveSheet::endEdit() {
         shapeChanged = wasRefused = true;  // a drag may have shown more already
         return;
     }
-    // Shapes from elsewhere may hold points that lie on each other. Tidying them up is no edit.
-    KELO_SHAPE tidiedBefore = before, tidied = editedShape;
-    tidiedBefore.finishEdit();
-    tidied.finishEdit();
-    if (editedShape.segments.size() <= before.segments.size() && isSameCurve(tidiedBefore, tidied)) return;
-    strokes->AddPrevValue({ place, std::move(before), blockBefore });
+    strokes->AddPrevValue({ place, std::move(storedBefore), blockBefore });
     undoPointStored = true;
 }
 
@@ -80,12 +87,13 @@ void CurveSheet::redo() {
 
 void CurveSheet::step(bool isForward) {
     endEdit();
-    DrawnShape drawn{ place, editedShape, block };
+    DrawnShape drawn{ place, stored(), block };
     if (!(isForward ? strokes->redo(drawn) : strokes->undo(drawn))) {
         wasRefused = true;
         return;
     }
-    const KELO_SHAPE last = std::exchange(editedShape, std::move(drawn.curve));
+    const KELO_SHAPE last = editedShape;
+    load(std::move(drawn.curve));
     if (blockMode() && !drawn.block.isEmpty())
         block = drawn.block;  // moved or stretched together with the curve
     else if (!isSameOutsideBlock(last))

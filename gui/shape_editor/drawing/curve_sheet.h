@@ -64,6 +64,13 @@ struct CurveSheet {
     CurveScale scale;
     fast_Bezier curves;
 
+    /// Points that lie on each other become one, as they are seen: dragging one of them would tear the curve. Many
+    /// factory curves have such points.
+    void load(KELO_SHAPE shape);
+    /// The edited shape as the engine and the history keep it: exactly the loaded one while nothing has been drawn on
+    /// it.
+    const KELO_SHAPE& stored() const noexcept;
+
     bool blockMode() const noexcept { return editMode == PencilMode::block; }
 
     // --- Edits. An edit begins with the press or the function and ends with its result. If the curve has changed by
@@ -91,14 +98,15 @@ private:
     void step(bool isForward);
     bool isSameOutsideBlock(const KELO_SHAPE& other);
 
-    KELO_SHAPE before;
+    KELO_SHAPE loaded, tidied;  // before and after the points have been joined
+    KELO_SHAPE before, storedBefore;
     CurveRange blockBefore;
     bool editing = false;
 };
 
 /// The curve between two places, stretched to 0..1. Empty if there is none.
 KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves);
-/// As the tools need it: in one piece, and never without a segment.
+/// As a sheet needs it: in one piece, and never without a segment.
 KELO_SHAPE drawableFrom(const KELO_SHAPE_Store& stored);
 /// Whether two shapes, stored or being drawn, have the same curve. Selections and highlights don't count.
 template <typename First, typename Second>

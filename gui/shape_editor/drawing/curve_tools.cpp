@@ -48,7 +48,7 @@ juce::String helpOfZone(int zone) {
 
 void CurveTools::load(const KELO_SHAPE_Store& shape) {
     endGesture();
-    sheet.editedShape = drawableFrom(shape);
+    sheet.load(drawableFrom(shape));
     if (sheet.blockMode()) sheet.selectBlock();
 }
 

@@ -130,15 +130,8 @@ void PointEditor::release(const CurvePointer&) {
         const auto index = static_cast<std::size_t>(std::max(0, pressed.index));
         const bool isClick = !hasMoved && pressed.kind == ShapeHit::start && !hasInserted;
         if (isClick && index > 0 && index < shape.segments.size() && !shape.segments[index].selected_p1) {
-            KELO_SHAPE tidied = shape;  // others may lie on it, and if one of them is an end, nothing can be erased
-            tidied.finishEdit(pressed.point.x, pressed.point.x);
-            const ShapeHit hit =
-                tidied.get_X_Y_From_shape({ lastPress.x, lastPress.v }, sheet.scale.hitView(false), &sheet.curves);
-            hasErased = hit.kind == ShapeHit::start && hit.index > 0;
-            if (hasErased) {
-                tidied.remove_point_X1(hit.index);
-                shape = std::move(tidied);
-            }
+            shape.remove_point_X1(pressed.index);
+            hasErased = true;
         }
         shape.Drag_End();
         sheet.shapeChanged = true;

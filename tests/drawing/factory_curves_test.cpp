@@ -1,0 +1,191 @@
+// A newcomer's first strokes on the curves that the presets bring along. They reach no further than the mouse did: not
+// on the curve, not in the morphs into its neighbours, and UNDO takes all of it back.
+#include "gui/shape_editor/drawing/curve_tools.h"
+#include "resources/factory_presets.h"
+#include "tests/support/random_hand.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+namespace tovex {
+namespace {
+
+struct Curve {
+    std::string name;
+    std::vector<KELO_SHAPE_Store> shapes;
+};
+
+const std::vector<Curve>& factoryCurves() {
+    static const std::vector<Curve> curves = [] {
+        std::vector<Curve> found;
+        for (const auto& preset : instrument::factoryPresets())
+            for (const auto& [key, shapes] : preset.curves)
+                found.push_back({ preset.name + ' ' + std::string(key), shapes });
+        return found;
+    }();
+    return curves;
+}
+
+/// One shape of a curve in the editor, and the knob that morphs it into its neighbours.
+class Drawing {
+public:
+    Drawing(const Curve& curve, std::size_t shape) : drawn(shape) {
+        generator.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
+        generator.SG_LFO_SHAPE = curve.shapes;
+        tools.load(curve.shapes[shape]);
+        tools.sheet.scale = { 922.0f, 467.0f };
+    }
+    /// Whether all three shapes have a point at x.
+    bool isShared(float x) const {
+        const auto has = [x](const auto& shape) {
+            return x <= 0.0f || x >= 1.0f ||
+                   std::ranges::any_of(shape.segments, [x](const auto& s) { return std::abs(s.x1 - x) < samePlace; });
+        };
+        const auto& shapes = generator.SG_LFO_SHAPE;
+        return has(tools.sheet.editedShape) && (drawn == 0 || has(shapes[drawn - 1])) &&
+               (drawn + 1 == shapes.size() || has(shapes[drawn + 1]));
+    }
+    /// Levels half-way to the previous shape, on the drawn one, and half-way to the next. No place is on a grid line.
+    std::vector<float> levels() {
+        generator.SG_LFO_SHAPE[drawn] = KELO_SHAPE_Store(&tools.sheet.stored());
+        generator.Update_Morph();
+        std::vector<float> found;
+        const auto last = static_cast<float>(generator.SG_LFO_SHAPE.size() - 1);
+        for (const float way : { -0.5f, 0.0f, 0.5f }) {
+            generator.set_morph_position((static_cast<float>(drawn) + way) / last);
+            const auto mixture = generator.get_Current_Morph_Mix();
+            for (int i = 0; i < places; ++i)
+                found.push_back(mixture->get_value_at_X_Position(placeOf(i), &tools.sheet.curves));
+        }
+        return found;
+    }
+    static constexpr int places = 512;
+    static float placeOf(int i) { return (static_cast<float>(i % places) + 0.5f) / places; }
+    static bool isDrawnShape(int i) { return i / places == 1; }
+
+    CurveTools tools;
+
+private:
+    SG generator;
+    std::size_t drawn;
+};
+
+class RandomHand {
+public:
+    RandomHand(CurveTools& drawnWith, unsigned seed) : tools(drawnWith), random(seed) {}
+
+    /// One gesture with a point, a handle or a pencil. Returns the part of the curve that it may change.
+    CurveRange draw() {
+        constexpr int modes[] = { PencilMode::point, PencilMode::point, PencilMode::line,
+                                  PencilMode::step,  PencilMode::decay, PencilMode::attack };
+        tools.setMode(modes[below(6)]);
+        tools.sheet.snapOn = below(4) == 0;
+        tools.sheet.editedShape.clearSelection();
+        CurvePointer at{ .x = fraction(), .v = fraction() };
+        if (tools.sheet.editMode == PencilMode::point) {
+            const auto& segments = tools.sheet.editedShape.segments;
+            const KELO_SHAPE_SEGMENT& s = segments[random() % segments.size()];
+            const float way = below(3) == 0 ? 0.3f : 0.0f;  // to the next point
+            at = { .x = s.x1 + way * s.width, .v = 1.0f - s.y1 - way * s.height };
+        }
+        const CurvePointer pressed = at;
+        CurveRange reach = reachOf(at);
+        const bool isPencil = reach == tools.pencils.columnAt(at.x) && tools.sheet.editMode != PencilMode::point;
+        tools.press(at);
+        for (int i = below(4); i > 0; --i) {
+            at.x = std::clamp(pressed.x + (fraction() - 0.5f) * 0.3f, 0.0f, 1.0f);
+            at.v = fraction();
+            at.pixelsX = (at.x - pressed.x) / tools.sheet.scale.pixel();
+            at.pixelsY = (at.v - pressed.v) * tools.sheet.scale.areaHeight;
+            tools.drag(at);
+            if (isPencil) reach = hull(reach, tools.pencils.columnAt(at.x));
+        }
+        tools.release(at);
+        return reach;
+    }
+    static CurveRange hull(const CurveRange& a, const CurveRange& b) {
+        return { std::min(a.from, b.from), std::max(a.to, b.to) };
+    }
+
+private:
+    int below(int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); }
+    float fraction() { return static_cast<float>(below(10001)) / 10000.0f; }
+
+    /// A column of the grid, or what lies between the neighbours of a point.
+    CurveRange reachOf(const CurvePointer& at) {
+        const ShapeHit hit = tools.hover(at).hit;
+        const bool bendsHandle = tools.pencils.isEnvelope() && hit.kind == ShapeHit::control;
+        if (tools.sheet.editMode != PencilMode::point && !bendsHandle) return tools.pencils.columnAt(at.x);
+        CurveRange reach{ 0.0f, 1.0f };
+        for (const KELO_SHAPE_SEGMENT& s : tools.sheet.editedShape.segments) {
+            if (s.x1 < hit.point.x - samePlace) reach.from = s.x1;
+            if (s.x2 > hit.point.x + samePlace) reach.to = std::min(reach.to, s.x2);
+        }
+        return reach;
+    }
+
+    CurveTools& tools;
+    std::mt19937 random;
+};
+
+TEST(FactoryCurves, ChangeOnlyWhereTheyAreDrawn) {
+    constexpr int strokes = 6;
+    const auto [first, end] = test::seedsFor(strokes, 500);
+    for (unsigned seed = first; seed != end && !HasFailure(); ++seed) {
+        const Curve& curve = factoryCurves()[seed * 7919u % factoryCurves().size()];
+        Drawing drawing(curve, seed % curve.shapes.size());
+        CurveTools& tools = drawing.tools;
+        RandomHand hand(tools, seed);
+        for (int stroke = 0; stroke < strokes; ++stroke) {
+            const std::string where =
+                curve.name + ", seed " + std::to_string(seed) + ", stroke " + std::to_string(stroke);
+            const KELO_SHAPE old = tools.sheet.editedShape;
+            const std::vector<float> before = drawing.levels();
+            std::vector<float> shared{ 0.0f, 1.0f };
+            for (const KELO_SHAPE_SEGMENT& s : old.segments)
+                if (drawing.isShared(s.x1)) shared.push_back(s.x1);
+
+            CurveRange reach = hand.draw();
+            // A bend that is cut follows its old form only roughly.
+            for (const KELO_SHAPE_SEGMENT& s : old.segments)
+                if (s.cx != s.cy && s.x2 >= reach.from && s.x1 <= reach.to) reach = hand.hull(reach, { s.x1, s.x2 });
+            CurveRange reachOfMorph{ 0.0f, 1.0f };  // points may glide between those that all shapes share
+            for (const float x : shared) {
+                if (!drawing.isShared(x)) continue;
+                if (x <= reach.from + samePlace) reachOfMorph.from = std::max(reachOfMorph.from, x);
+                if (x >= reach.to - samePlace) reachOfMorph.to = std::min(reachOfMorph.to, x);
+            }
+            const std::vector<float> after = drawing.levels();
+            for (int i = 0; i < static_cast<int>(after.size()); ++i) {
+                const float x = Drawing::placeOf(i);
+                const CurveRange& touched = Drawing::isDrawnShape(i) ? reach : reachOfMorph;
+                if (x > touched.from && x < touched.to) continue;
+                ASSERT_NEAR(after[static_cast<std::size_t>(i)], before[static_cast<std::size_t>(i)], 0.002f)
+                    << where << ": drawn from " << reach.from << " to " << reach.to << ", heard at " << x
+                    << (Drawing::isDrawnShape(i) ? "" : " in a morph");
+            }
+            for (const KELO_SHAPE_SEGMENT& s : old.segments) {
+                const auto isStill = [&s](const auto& t) { return t.x1 == s.x1 && t.y1 == s.y1; };
+                const bool isUntouched = s.x1 < reach.from - samePlace || s.x1 > reach.to + samePlace;
+                ASSERT_TRUE(!isUntouched || std::ranges::any_of(tools.sheet.editedShape.segments, isStill))
+                    << where << " has lost the point at " << s.x1;
+            }
+
+            if (!std::exchange(tools.sheet.undoPointStored, false)) {
+                ASSERT_TRUE(isSameCurve(tools.sheet.editedShape, old)) << where << " can't be undone";
+                continue;
+            }
+            const KELO_SHAPE now = tools.sheet.editedShape;
+            tools.undo();
+            ASSERT_TRUE(isSameCurve(tools.sheet.editedShape, old)) << where;
+            ASSERT_EQ(drawing.levels(), before) << where;
+            tools.redo();
+            ASSERT_TRUE(isSameCurve(tools.sheet.editedShape, now)) << where;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace tovex
