@@ -1,6 +1,7 @@
 // Random gestures with all drawing tools, without a window. Whatever they do, the curve must remain playable.
 #include "engine/shapes/fast_path.h"
 #include "gui/shape_editor/drawing/curve_tools.h"
+#include "resources/factory_presets.h"
 #include "tests/support/random_hand.h"
 
 #include <gtest/gtest.h>
@@ -105,9 +106,10 @@ private:
 TEST(Drawing, SurvivesAnyHand) {
     constexpr int gestures = 500;
     const auto [first, end] = test::seedsFor(gestures, 8);
+    const auto presets = instrument::factoryPresets();
     for (unsigned seed = first; seed != end && !HasFailure(); ++seed) {
         CurveTools tools;
-        tools.load(KELO_SHAPE_Store::diagonal());
+        tools.load(presets[seed % presets.size()].curves[seed % 4].second.back());
         tools.sheet.scale = { 922.0f, 467.0f };
         tools.functions.setSeed(seed);
         RandomHand hand(tools, seed);
