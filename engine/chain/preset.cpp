@@ -3,6 +3,7 @@
 #include "engine/chain/label_tags.h"
 #include "engine/chain/preferences.h"
 #include "engine/chain/preset_locks.h"
+#include "engine/chain/preset_trailer.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/numeric.h"
@@ -29,11 +30,14 @@ SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
     return nullptr;
 }
 
-/// Projects come from anywhere, and a preset is saved under its name: one that leads out of the preset folder keeps
-/// only its last part.
+/// Projects come from anywhere, and a preset is saved under its name. One that could name a file elsewhere, or none at
+/// all, is changed; players may have given their own files names that are only possible on their system.
 juce::String nameInside(const juce::String& name) {
-    const auto parts = juce::StringArray::fromTokens(name, "/\\", {});
-    return parts.contains("..") ? possibleFileName(parts[parts.size() - 1]) : name;
+    const auto inside = placeInside(name);
+    if (inside == name) return name;
+    const auto own = fileIn(Paths::get(Folder::presets), name + ".txt");
+    if (own.existsAsFile() && presetNameOf(own) == name) return name;
+    return inside.isNotEmpty() ? inside : possibleFileName(name.substring(name.lastIndexOfAnyOf("/\\") + 1));
 }
 
 }  // namespace

@@ -9,16 +9,6 @@
 namespace tovex {
 namespace {
 
-/// Where an entry belongs inside the folder, or nothing: absolute paths and ".." would lead to other people's files.
-juce::String placeInside(const juce::String& entryPath) {
-    auto parts = juce::StringArray::fromTokens(entryPath.replaceCharacter('\\', '/'), "/", {});
-    for (auto& part : parts) {
-        part = possibleFileName(part);
-        if (part.isEmpty()) return {};
-    }
-    return parts.joinIntoString("/");
-}
-
 bool moveOver(const juce::File& from, const juce::File& to) {
     if (to.getParentDirectory().createDirectory().failed()) return false;
     std::error_code error;

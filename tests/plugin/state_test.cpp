@@ -4,6 +4,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/preferences.h"
+#include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "tests/plugin/plugin_rig.h"
 
@@ -46,9 +47,28 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
 // "Save" and the star write to the file of this name.
 TEST_F(State, NamesNoFileOutsideThePresetFolder) {
     KELOAudioProcessor stranger, plugin;
-    std::strcpy(stranger.fx_chain.preset.PRESET_NAME, "../../../Documents/Thesis");
-    restore(plugin, stateOf(stranger));
-    EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, "Thesis");
+    const struct {
+        juce::String stored, name;
+    } cases[] = {
+        { "Stage/~Haze (2)", "Stage/~Haze (2)" },
+        { "../../../Documents/Thesis", "Thesis" },
+        { "..\\..\\Documents\\Thesis", "Thesis" },
+        { "Stage/../../Thesis", "Thesis" },
+        { "/etc/passwd", "passwd" },
+        { "C:\\Thesis", "C/Thesis" },
+        { "Haze:hidden", "Hazehidden" },  // on Windows a part of the file "Haze" that no program shows
+        { "Two\nlines", "Twolines" },
+        { "Stage/" + juce::String::repeatedString("x", 300), "Stage/" + juce::String::repeatedString("x", 251) },
+#if !JUCE_WINDOWS
+        { "Why: this?", "Why: this?" },  // the player's own, named in a file manager
+#endif
+    };
+    (void)replaceFile(fileIn(presetFolder(), "Why: this?.txt"), juce::String("mine"));
+    for (const auto& c : cases) {
+        std::strcpy(stranger.fx_chain.preset.PRESET_NAME, c.stored.toRawUTF8());
+        restore(plugin, stateOf(stranger));
+        EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, c.name.toRawUTF8()) << c.stored;
+    }
 }
 
 // Earlier versions stored every grid as linked.

@@ -335,6 +335,15 @@ juce::String possibleFileName(const juce::String& typed) {
     return name.trimCharactersAtEnd(". ");
 }
 
+juce::String placeInside(const juce::String& path) {
+    auto parts = juce::StringArray::fromTokens(path.replaceCharacter('\\', '/'), "/", {});
+    for (auto& part : parts) {
+        part = possibleFileName(part);
+        if (part.isEmpty()) return {};
+    }
+    return parts.joinIntoString("/");
+}
+
 bool openFolder(const juce::String& path) {
     const bool isPage = path.startsWith("https://");
     return (isPage || (juce::File::isAbsolutePath(path) && juce::File(path).isDirectory())) && openWithSystem(path);
