@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 namespace tovex {
 namespace {
@@ -37,6 +38,13 @@ bool usesDefaultMidiMap() {
 
 std::optional<std::vector<MIDIMAP_Structure>> readDefaultMidiMap() {
     return usesDefaultMidiMap() ? loadMIDIMappingFromFile(defaultMidiMapFile()) : std::nullopt;
+}
+
+bool isSameMap(const std::vector<MIDIMAP_Structure>& a, const std::vector<MIDIMAP_Structure>& b) {
+    const auto fields = [](const MIDIMAP_Structure& binding) {
+        return std::tuple(binding.MIDIMAP_CH, binding.MIDIMAP_CC, binding.MIDIMAP_HOST_POS);
+    };
+    return std::ranges::equal(a, b, {}, fields, fields);
 }
 
 }  // namespace
@@ -186,7 +194,9 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         for (const auto& control : fx_chain.host.HOST_PARAMS)
             control->blocksForEcho.store(0, std::memory_order_relaxed);
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
-        fx_chain.midi.LEARN_PANEL_FLAG |= !fx_chain.midi.MIDIMAP.empty();  // ask before a preset drops these knobs
+        // Ask before a preset drops these knobs. The default map returns by itself.
+        fx_chain.midi.LEARN_PANEL_FLAG |=
+            !fx_chain.midi.MIDIMAP.empty() && !(midiMap && isSameMap(*midiMap, fx_chain.midi.MIDIMAP));
         if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;
         post_541_pending = true;
         // The chain writes it too late for the next block, in which the effect would fade out, or sound unasked.
@@ -294,11 +304,13 @@ void KELOAudioProcessor::callMidiPreset(PresetCall call) {
     if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
     if (!preset_change.isNewest(call.choice)) return;
     overtaken = preset_change.cancelFor(call.choice);
-    const auto learnt = fx_chain.midi.MIDIMAP;
-    load->applyTo(fx_chain);
     // The window asks whether to keep the learnt knobs. On a stage nobody could answer, so they stay, unless the preset
     // brings its own or the player has already said no.
-    if (fx_chain.midi.LEARN_PANEL_VALUE != 0) fx_chain.MIDIMAP_restore(learnt);
+    const auto learnt = fx_chain.midi.MIDIMAP;
+    const bool areKept = !learnt.empty() && fx_chain.midi.LEARN_PANEL_VALUE != 0;
+    if (areKept) load->defaultMidiMap.reset();
+    load->applyTo(fx_chain);
+    if (areKept) fx_chain.MIDIMAP_restore(learnt);
     bridge.cut();
 }
 

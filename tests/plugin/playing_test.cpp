@@ -1,6 +1,8 @@
 // The plug-in in a host's hands: any block size, any transport, MIDI, mono and stereo.
 
+#include "engine/chain/midi_map.h"
 #include "engine/chain/preferences.h"
+#include "engine/dsp/toolbox/files.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/allocations.h"
 #include "tests/support/message_loop.h"
@@ -556,27 +558,41 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
 TEST_F(Playing, APresetCalledByMidiLeavesTheLearntKnobs) {
     { const KELOAudioProcessor firstStart; }
     ASSERT_TRUE(presetFolder().getChildFile("Keys Rain.txt").copyFileTo(presetFolder().getChildFile("=C3 Rain.txt")));
-    KELOAudioProcessor plugin;
-    plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
-    auto& chain = plugin.fx_chain;
-    RenderSettings settings;
-    for (const auto& [name, controller] : { std::pair("Talk", 20), std::pair("Catch", 21) }) {  // presets hold no Catch
-        const int place = control(plugin, name).getParameterIndex();
-        const int master = chain.host.HOST_PARAMS[static_cast<std::size_t>(place)]->HP_MASTER_INDEX;
-        const SG_ID address = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(master)]->settings;
-        chain.MIDIMAP_start_learn(place, address.ID_LV, address.ID_SG);
-        settings.midi = { { 0.0, juce::MidiMessage::controllerEvent(1, controller, 1) } };
-        render(plugin, steadyTone(0.01), settings);
-    }
-    settings.midi = { { 0.02, juce::MidiMessage::noteOn(2, 60, 0.5f) },
-                      { 0.08, juce::MidiMessage::controllerEvent(1, 20, 96) } };
-    render(plugin, steadyTone(0.1), settings);
-    EXPECT_STREQ(chain.preset.PRESET_NAME, "=C3 Rain");
-    EXPECT_EQ(control(plugin, "Talk").getValue(), 0.75f);
+    const auto preferences = Paths::get(Folder::preferences);
+    ASSERT_TRUE(saveMIDIMappingToFile({ { 1, 74, 0 } }, preferences.getChildFile("defaultusermidimapping.dat")));
+    struct Case {
+        const char* what;
+        std::vector<const char*> learnt;
+        bool hasDefaultMap;  // for sounds without learnt knobs
+    };
+    const Case cases[] = { { "presets hold no Catch", { "Talk", "Catch" }, false },
+                           { "a default map", { "Talk" }, true } };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        if (c.hasDefaultMap) (void)replaceFile(preferences.getChildFile("midiauto.txt"), juce::String("On"));
+        KELOAudioProcessor plugin, reopened;
+        restore(reopened, stateOf(plugin));
+        EXPECT_FALSE(reopened.fx_chain.midi.LEARN_PANEL_FLAG) << "nothing has been learnt yet";
+        plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+        auto& chain = plugin.fx_chain;
+        RenderSettings settings;
+        for (int controller = 20; const char* const name : c.learnt) {
+            const int place = control(plugin, name).getParameterIndex();
+            const int master = chain.host.HOST_PARAMS[static_cast<std::size_t>(place)]->HP_MASTER_INDEX;
+            const SG_ID address = chain.MASTER_SG_CHAIN[static_cast<std::size_t>(master)]->settings;
+            chain.MIDIMAP_start_learn(place, address.ID_LV, address.ID_SG);
+            settings.midi = { { 0.0, juce::MidiMessage::controllerEvent(1, controller++, 1) } };
+            render(plugin, steadyTone(0.01), settings);
+        }
+        settings.midi = { { 0.02, juce::MidiMessage::noteOn(2, 60, 0.5f) },
+                          { 0.08, juce::MidiMessage::controllerEvent(1, 20, 96) } };
+        render(plugin, steadyTone(0.1), settings);
+        EXPECT_STREQ(chain.preset.PRESET_NAME, "=C3 Rain");
+        EXPECT_EQ(control(plugin, "Talk").getValue(), 0.75f);
 
-    KELOAudioProcessor reopened;
-    restore(reopened, stateOf(plugin));
-    EXPECT_TRUE(reopened.fx_chain.midi.LEARN_PANEL_FLAG) << "the window asks before it drops them";
+        restore(reopened, stateOf(plugin));
+        EXPECT_TRUE(reopened.fx_chain.midi.LEARN_PANEL_FLAG) << "the window asks before it drops them";
+    }
 }
 
 TEST_F(Playing, APresetCalledDuringTheHostsBypassIsThereAfterIt) {
