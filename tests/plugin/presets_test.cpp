@@ -1,6 +1,7 @@
 // Preset files: what the plug-in brings, what the user saves, and what can be wrong with a file from anywhere.
 
 #include "engine/dsp/toolbox/xml.h"
+#include "engine/shapes/shape_files.h"
 #include "resources/embedded.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/full_disk.h"
@@ -9,6 +10,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 #endif
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <random>
@@ -121,6 +123,24 @@ TEST_F(Presets, ComeBackAsTheyWereSaved) {
     for (const float x : { 0.0f, 0.2f, 0.4f, 0.7f, 1.0f })
         EXPECT_NEAR(loaded.get_value_at_X_Position(x, &curves), drawn.get_value_at_X_Position(x, &curves), 0.0001f)
             << x;
+}
+
+// Drawn points lie between all round numbers, so that each takes its full length in the file. What opens is limited,
+// since a stranger's few kilobytes can unpack to gigabytes.
+TEST_F(Presets, TheLargestThatCanBeDrawnCanBeOpened) {
+    KELOAudioProcessor plugin;
+    const auto controls = presetControls(plugin.fx_chain);
+    const auto curves = std::ranges::count_if(controls, &PresetControl::takesShapes);
+    ASSERT_GE(curves, 4);
+    std::minstd_rand random(5);
+    const auto anywhere = [&] { return std::uniform_real_distribution<float>(0.0f, 1.0f)(random); };
+    KELO_SHAPE_Store drawn;
+    for (int i = 0; i < maxShapeSegments; ++i)
+        drawn.segments.push_back({ anywhere(), anywhere(), anywhere(), anywhere(), anywhere(), anywhere() });
+    juce::XmlElement document("PRESET");
+    writeShape(document, drawn, "SH0");
+    constexpr std::size_t mostBytes = 32 << 20;
+    EXPECT_LT(static_cast<std::size_t>(curves * SG::maxShapes) * xmlToBinary(document).getSize(), mostBytes);
 }
 
 TEST_F(Presets, LockedControlsStayWhereTheyAre) {

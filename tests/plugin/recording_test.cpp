@@ -87,6 +87,7 @@ TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     make(desktop().getChildFile("123456789-2.new"), wave, false);
     make(desktop().getChildFile("FREEZE #1 - BAR 1.wav"), {});
     make(desktop().getChildFile("7-eleven.new"), wave);
+    make(desktop().getChildFile("Slot ideas.txt"), {});
     make(preferences.getChildFile("123456789-3.new"), wave);
     const auto update = preferences.getSiblingFile("Update " + juce::Uuid().toString());
     make(update.getChildFile("part"), wave);
@@ -100,7 +101,7 @@ TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     ASSERT_TRUE(test::pumpUntil([&] { return recoverSounds(desktop()), recovered.exists(); }));
     EXPECT_NEAR(lengths()["Recovered Recording.wav"], frames, 300);
     EXPECT_EQ(lengths().size(), 1u);
-    EXPECT_EQ(desktop().getNumberOfChildFiles(juce::File::findFiles), 3);
+    EXPECT_EQ(desktop().getNumberOfChildFiles(juce::File::findFiles), 4);
     EXPECT_FALSE(preferences.getChildFile("123456789-3.new").exists());
     EXPECT_EQ(update.exists(), !isOldUpdate);
     const auto notice = takeNotice();

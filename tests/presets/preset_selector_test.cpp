@@ -100,9 +100,12 @@ TEST(PresetSelector, PassesOnWhatItsPanelDecides) {
     selector.User_entered_Text("My/Ha:ze ");
     EXPECT_EQ(selector.enteredName, "MyHaze");
     EXPECT_THAT(panel.take(), ElementsAre(EditorCommand::savePreset));
-    selector.User_entered_Text("///");
-    EXPECT_THAT(panel.take(), ElementsAre());
-    EXPECT_TRUE(rig.prompts.asked[0].startsWith("Preset Name too Short"));
+    for (const char* const nothing : { "///", " ... " }) {
+        rig.prompts.asked.clear();
+        selector.User_entered_Text(nothing);
+        EXPECT_THAT(panel.take(), ElementsAre());
+        EXPECT_TRUE(rig.prompts.asked.joinIntoString(" ").startsWith("Preset Name too Short")) << nothing;
+    }
 }
 
 }  // namespace
