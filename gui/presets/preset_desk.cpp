@@ -228,10 +228,7 @@ void PresetDesk::deleteCurrent() {
                     [this, name](FileJob result) {
                         if (result == FileJob::failed)
                             return reportFailure("Delete Preset", name, presetFile(name).getParentDirectory());
-                        if (current.name == name) {
-                            current.file = {};
-                            markEdited();  // the sound is no longer on the disk
-                        }
+                        if (current.name == name) current.file = {};
                         refreshList();
                     });
             });

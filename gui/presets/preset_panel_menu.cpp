@@ -10,6 +10,12 @@
 
 namespace tovex {
 
+/// Its file has been deleted, perhaps in another window, or a project has come without it.
+static bool isMissing(const PresetDesk& desk) {
+    const auto& items = desk.presets()->items;
+    return !items.isEmpty() && itemOf(items, desk.currentPreset().name) < 0;
+}
+
 // ------------------------------------------------------------------------------------------------ choosing
 
 void KELO_GUI_PRESET::presetChosen() {
@@ -96,7 +102,8 @@ void KELO_GUI_PRESET::menuChosen(const PresetItems& shown, int code) {
 }
 
 void KELO_GUI_PRESET::showMoveMenu() {
-    if (desk.currentPreset().isEdited)  // the name is only asked for when this is answered: both want the keyboard
+    const bool isUnsaved = desk.currentPreset().isEdited || isMissing(desk);
+    if (isUnsaved)  // the name is only asked for when this is answered: both want the keyboard
         return confirm("Please save first",
                        "This preset has been edited, please save this edited preset before moving it.",
                        [this](bool isOk) {
@@ -167,7 +174,7 @@ void KELO_GUI_PRESET::presetChanged() {
 
 void KELO_GUI_PRESET::marksChanged() {
     const auto& current = desk.currentPreset();
-    presetSelector.edited = current.isEdited || current.isMoved;
+    presetSelector.edited = current.isEdited || current.isMoved || isMissing(desk);
     repaint(placeOf(Area::star).getSmallestIntegerContainer());
     repaint(presetSelector.getBounds().expanded(2));  // with the frame of an auto-save session
 }
@@ -182,6 +189,7 @@ void KELO_GUI_PRESET::listChanged() {
     for (const auto& pack : list.packs) presetSelector.packs.push_back(std::make_unique<PRESET_PACK>(*pack));
     presetSelector.setPlace(findPlace(list, desk.expectedName(), section, old));
     context.hasPacks = desk.presetOptions().hasPacks;
+    marksChanged();
     repaint();
 }
 

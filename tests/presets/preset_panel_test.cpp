@@ -247,6 +247,13 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
 #endif
     EXPECT_EQ(window.shown(), "Haze") << "it still sounds";
     EXPECT_LT(window.selector().selected, 0);
+    EXPECT_TRUE(window.selector().edited) << "but it isn't saved";
+    window.saveAs("Haze");
+    EXPECT_FALSE(window.selector().edited);
+    presetFile("Stage/Haze").deleteFile();  // by another window
+    window.panel.presetDesk().refreshList();
+    window.settle();
+    EXPECT_TRUE(window.selector().edited);
 }
 
 TEST_F(PresetStrip, APackTakesTheStarFromTheProjectToo) {
