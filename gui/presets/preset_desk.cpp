@@ -17,8 +17,9 @@ CommandText pathText(const juce::File& file) {
     return CommandText(file.getFullPathName().toRawUTF8());
 }
 
+/// The list shows only one INIT, the one that new instances start with. It has no pack.
 juce::String inPack(const juce::String& pack, const juce::String& name) {
-    return pack.isEmpty() ? name : pack + "/" + name;
+    return pack.isEmpty() || name.equalsIgnoreCase("INIT") ? name : pack + "/" + name;
 }
 
 }  // namespace
@@ -237,7 +238,10 @@ void PresetDesk::deleteCurrent() {
 
 void PresetDesk::moveCurrentTo(const juce::String& pack) {
     // By then another preset may sound: the one that the strip already showed when the player chose its pack.
-    whenAnswered([this, pack] { move(inPack(pack, current.bareName()), false); });
+    whenAnswered([this, pack] {
+        const bool isCopy = pack.isNotEmpty() && current.bareName().equalsIgnoreCase("INIT");
+        move(inPack(pack, isCopy ? "INIT 2" : current.bareName()), false);
+    });
 }
 
 void PresetDesk::move(const juce::String& target, bool mayReplace) {

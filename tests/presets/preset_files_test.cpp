@@ -283,6 +283,29 @@ TEST_F(PresetFiles, ADeskReplacesNothingWithoutAsking) {
     EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?");
 }
 
+// The list shows only one INIT: a second one would be out of the player's reach.
+TEST_F(PresetFiles, ADeskPutsNoSecondInitIntoAPack) {
+    add("INIT", "(A00)", 1);
+    add("Stage/Haze");
+    DeskRig rig;
+    rig.desk.restore({ .name = "INIT" });
+    rig.desk.moveCurrentTo("Stage");
+    rig.settle();
+    EXPECT_THAT(list(), ElementsAre("Stage/Haze(A00)", "INIT(A00)", "Stage/INIT 2(A00)"));
+
+    rig.desk.restore({ .name = "Stage/Haze" });
+    rig.desk.saveAs("Init", "Stage");
+    rig.desk.importPreset(presetFile("INIT"), "Stage");
+    rig.settle();
+    EXPECT_FALSE(presetFile("Stage/INIT").exists());
+    std::vector<CommandRecord> records;
+    rig.desk.fill_all_posts(records);
+    for (const auto& record : records) {
+        if (record->as<command::SavePreset>() == nullptr) continue;
+        EXPECT_STREQ(record->text.c_str(), presetFile("INIT").getFullPathName().toRawUTF8());
+    }
+}
+
 TEST_F(PresetFiles, ADeskFilesThePresetThatIsShownWhileItLoads) {
     add("Haze", "(A00)", 1);
     add("Rain", "(A00)", 2);
