@@ -39,11 +39,15 @@ void PresetDesk::open() {
 
 void PresetDesk::loadWanted() {
     if (!autoSaveSession || !current.isEdited || current.file == FileStamp{}) return load(wantedName, false);
-    // Another window may have written here since: then both are kept.
-    const auto find = [name = current.name, ours = current.file, isFavourite = current.isFavourite] {
-        SavedFile wanted{ .file = presetFile(name), .isFavourite = isFavourite, .isCopy = true };
+    // Another window may have written here since: then both are kept. What a project's sound replaces can be taken back
+    // from the trash.
+    const auto find = [preset = current] {
+        const auto& name = preset.name;
+        SavedFile wanted{ .file = presetFile(name), .isFavourite = preset.isFavourite, .isCopy = true };
         const FileStamp stamp = stampOf(wanted.file);
-        wanted.mayReplace = stamp == ours;
+        const bool isOurs = stamp == preset.file;
+        if (isOurs && preset.isRestored) (void)moveToTrash(wanted.file);
+        wanted.mayReplace = isOurs && !preset.isRestored;
         if (stamp == FileStamp{})
             wanted.file = juce::File();
         else if (!wanted.mayReplace)
@@ -83,6 +87,7 @@ void PresetDesk::loadFailed(const report::PresetNotLoaded& failure) {
 
 void PresetDesk::restore(CurrentPreset restored) {
     openLoad = 0;
+    restored.isRestored = true;
     const auto name = restored.name;
     setCurrent(std::move(restored));
     files.run(
@@ -270,7 +275,14 @@ void PresetDesk::toggleFavourite() {
                   [this, name = current.name](bool isOk) {
                       if (current.name != name) return;
                       if (!isOk) return markFavourite(true);
-                      saveInTurn({ .file = presetFile(name), .isFavourite = true, .mayReplace = true });
+                      whenAnswered([this, name] {
+                          const auto isOurs = [file = presetFile(name), preset = current] {
+                              return !preset.isRestored && stampOf(file) == preset.file;
+                          };
+                          files.run(*this, isOurs, [this, name](bool mayReplace) {
+                              save({ .file = presetFile(name), .isFavourite = true, .mayReplace = mayReplace });
+                          });
+                      });
                   });
 }
 

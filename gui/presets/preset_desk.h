@@ -17,8 +17,9 @@ namespace tovex {
 struct CurrentPreset {
     juce::String name = "INIT";
     bool isFavourite = false, isEdited = false;
-    FileStamp file{};      // when it was loaded or saved; another file there now is not ours
-    bool isMoved = false;  // by host or controller: auto-save must not write a song's automation into its presets
+    FileStamp file{};         // when it was loaded or saved; another file there now is not ours
+    bool isMoved = false;     // by host or controller: auto-save must not write a song's automation into its presets
+    bool isRestored = false;  // with a project, whose sound may be older than the file of this name, or a stranger's
 
     juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
 };

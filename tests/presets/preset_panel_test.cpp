@@ -1,12 +1,14 @@
 // The strip and the engine together: what it names is what sounds, and no preset is lost on the way.
 
 #include "gui/presets/preset_panel.h"
+#include "engine/chain/preferences.h"
 #include "engine/chain/preset_file.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "gui/window/editor_command.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/environment.h"
+#include "tests/support/random_hand.h"
 #include "tests/support/window_rig.h"
 
 #include <random>
@@ -32,8 +34,8 @@ struct Instance {
         for (CommandRecord& command : commands) ASSERT_TRUE(plugin.ring_gui_to_engine.push(command));
         juce::AudioBuffer<float> block(2, 512);
         block.clear();
-        juce::MidiBuffer midi;
         plugin.processBlock(block, midi);
+        midi.clear();
         for (CommandRecord record; plugin.ring_engine_to_gui.pop(record);) {
             const auto text = textFromBytes(record->text.c_str());
             if (const auto* const loaded = record->as<report::PresetLoaded>())
@@ -95,6 +97,7 @@ struct Instance {
     }
 
     EditorContext& context;
+    juce::MidiBuffer midi;   // for the next block
     bool isGreeted = false;  // the new window has received the name of what sounds
     test::Listener parent;
     KELOAudioProcessor plugin;
@@ -201,6 +204,44 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
     window.choose("Haze");
     EXPECT_NEAR(talkOf("Rain"), 0.9f, 1e-4f);
     EXPECT_NEAR(talkOf("Rain 2"), 0.6f, 1e-4f);
+
+    // A project holds an older Haze than the one that was saved in another song.
+    const auto project = stateOf(window.plugin);
+    addPreset("Haze", 0.8f);
+    restore(window.plugin, project);
+    window.settle();
+    window.turn(0.3f);
+    setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
+    window.choose("Rain");
+    unsetenv("XDG_DATA_HOME");
+    EXPECT_NEAR(talkOf("Haze"), 0.3f, 1e-4f);
+#if JUCE_LINUX  // other systems keep their trash out of sight
+    ASSERT_TRUE(home.getChildFile("data/Trash/files/Haze.txt").moveFileTo(presetFile("Old")));
+    EXPECT_NEAR(talkOf("Old"), 0.8f, 1e-4f);
+#endif
+}
+
+TEST_F(PresetStrip, AStarAsksBeforeItReplacesAnotherSound) {
+    addPreset("Haze", 0.1f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.choose("Haze");
+    const auto questions = [&] {
+        rig.prompts.asked.clear();
+        window.turn(window.talk() + 0.1f);
+        window.panel.mouseDown(test::mouseAt(window.panel, { 0.186f * 1056, 21 }));
+        window.settle();
+        window.panel.mouseDown(test::mouseAt(window.panel, { 0.186f * 1056, 21 }));
+        window.settle();
+        return rig.prompts.asked.size();
+    };
+    EXPECT_EQ(questions(), 1) << "whether to save";
+    restore(window.plugin, stateOf(window.plugin));  // it could be a stranger's project
+    window.settle();
+    EXPECT_EQ(questions(), 2) << "and whether to replace";
+    addPreset("Haze", 0.9f);  // another window
+    EXPECT_EQ(questions(), 2);
 }
 
 TEST_F(PresetStrip, FilesFollowTheHand) {
@@ -268,29 +309,32 @@ TEST_F(PresetStrip, APackTakesTheStarFromTheProjectToo) {
     EXPECT_FALSE(window.plugin.fx_chain.preset.PRESET_FAVOURITE) << "the next window would show it";
 }
 
-// Two musicians share a folder, and windows close in the middle of anything. Neither player agrees to replace a preset,
-// so every sound that was ever saved must still be in the folder or in the trash. Each strip must name what sounds.
+// Two musicians share a folder and projects, and windows close in the middle of anything. Neither player agrees to
+// replace a preset, so every sound that was ever saved must still be in the folder or in the trash, unless an auto-save
+// has put a newer version of the same preset in its place. Each strip must name what sounds.
 TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
-    constexpr int rounds = 120;
+    constexpr int rounds = 240;
     setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
     const char* const names[] = { "Haze", "Rain", "Haze (live)", "=C3 Lead", "~Night" };
     for (int i = 0; i < 4; ++i) addPreset(names[i], 0.1f * static_cast<float>(i + 1));
     ASSERT_TRUE(fileIn(presetFolder(), "Stage").createDirectory().wasOk());
 
     KELOAudioProcessor reader;
+    reader.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
     std::map<juce::String, int> known;  // by the sound in the text, so that each is read once
+    const auto addSoundOf = [&](const juce::File& file, std::set<int>& sounds) {
+        const auto sound = file.loadFileAsString().upToLastOccurrenceOf(":END", false, false);
+        if (!known.contains(sound)) {
+            const auto load = reader.readPreset(file);
+            if (load->error != PresetError::none) return;
+            load->applyTo(reader.fx_chain);
+            known[sound] = juce::roundToInt(10000.0f * control(reader, "Talk").getValue());
+        }
+        sounds.insert(known[sound]);
+    };
     const auto soundsIn = [&](const juce::File& folder) {
         std::set<int> sounds;
-        for (const auto& file : listFiles(folder, ".txt")) {
-            const auto sound = file.loadFileAsString().upToLastOccurrenceOf(":END", false, false);
-            if (!known.contains(sound)) {
-                const auto load = reader.readPreset(file);
-                if (load->error != PresetError::none) continue;
-                load->applyTo(reader.fx_chain);
-                known[sound] = juce::roundToInt(10000.0f * control(reader, "Talk").getValue());
-            }
-            sounds.insert(known[sound]);
-        }
+        for (const auto& file : listFiles(folder, ".txt")) addSoundOf(file, sounds);
         return sounds;
     };
 
@@ -299,9 +343,10 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
     const HostParamList controls;
     EditorContext contexts[2] = { { hands[0], files[0], controls }, { hands[1], files[1], controls } };
     std::unique_ptr<Instance> windows[2];
-    std::minstd_rand random(7);
+    std::minstd_rand random(test::seedsFor(rounds, 1).first);
     const auto chance = [&](int of) { return static_cast<int>(random() % static_cast<unsigned>(of)); };
-    std::set<int> seen;
+    std::set<int> seen, mayBeRenewed;
+    std::vector<juce::MemoryBlock> projects;
     for (int round = 0; round < rounds; ++round) {
         const int who = chance(2);
         auto& hand = hands[who];
@@ -310,7 +355,7 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         const auto act = [&](int command) { window->panel.handleCommandMessage(command); };
         hand.menuId = 1 + chance(2);
         hand.text = "Live";
-        const int action = chance(12);
+        const int action = chance(17);
         if (action < 3)
             window->selector().handleCommandMessage(
                 std::array{ EditorCommand::next, EditorCommand::previous,
@@ -328,9 +373,21 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         if (action == 10)
             window->panel.import_PRESET_Pack(home.getChildFile("Desktop/ZARN Tovex_PACK_Live.zip").getFullPathName());
         if (action == 11) window.reset();
+        if (action == 12) act(EditorCommand::autoSaveSession);
+        if (action == 13) projects.push_back(stateOf(window->plugin));
+        if (action == 14 && !projects.empty())
+            restore(window->plugin, projects[static_cast<std::size_t>(chance(static_cast<int>(projects.size())))]);
+        if (action == 15) window->midi.addEvent(juce::MidiMessage::noteOn(2, 60, 0.5f), 0);
+        if (action == 16) window->talkControl().setValue(0.0001f * static_cast<float>(5000 + round));  // automation
         for (int i = chance(12); i > 0; --i)
             for (auto& any : windows)
                 if (any != nullptr) any->tick();
+        for (const auto& any : windows) {
+            if (any == nullptr || !any->panel.presetDesk().isAutoSaving()) continue;
+            const auto& preset = any->panel.presetDesk().currentPreset();
+            const auto file = presetFile(preset.name);
+            if (!preset.isRestored && stampOf(file) == preset.file) addSoundOf(file, mayBeRenewed);
+        }
         for (const int sound : soundsIn(presetFolder())) seen.insert(sound);
     }
     for (auto& window : windows) {
@@ -343,6 +400,7 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
 #if JUCE_LINUX
     auto left = soundsIn(presetFolder());
     left.merge(soundsIn(home.getChildFile("data/Trash/files")));
+    left.merge(mayBeRenewed);
     for (const int sound : seen) EXPECT_TRUE(left.contains(sound)) << sound;
 #endif
     EXPECT_GT(seen.size(), 8u);
