@@ -288,9 +288,10 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     post({ report::PresetSaved{ .ticket = save.ticket,
                                 .isQuiet = save.isQuiet,
                                 .isFavourite = save.isFavourite,
-                                .isEdited = fx_chain.preset.PRESET_EDITED,
+                                .isEdited = fx_chain.preset.isEditedByHand(),
                                 .file = stamp },
            CommandText(name.toRawUTF8()) });
+    if (fx_chain.preset.PRESET_EDITED && fx_chain.preset.isOnlyMoved) post(report::PresetMoved{});
     if (!save.isQuiet) post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
     return true;
 }

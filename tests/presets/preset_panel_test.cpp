@@ -42,6 +42,7 @@ struct Instance {
                 panel.presetDesk().presetLoaded(*loaded, text);
             if (const auto* const failure = record->as<report::PresetNotLoaded>())
                 panel.presetDesk().loadFailed(*failure);
+            if (record->as<report::PresetMoved>()) panel.presetDesk().presetMoved();
             if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>())
                 panel.presetDesk().saveAnswered(*record);
             if (const auto* const state = record->as<report::PresetPanel>()) {
@@ -242,6 +243,47 @@ TEST_F(PresetStrip, AStarAsksBeforeItReplacesAnotherSound) {
     EXPECT_EQ(questions(), 2) << "and whether to replace";
     addPreset("Haze", 0.9f);  // another window
     EXPECT_EQ(questions(), 2);
+}
+
+// A lane that plays moves its control in every block.
+TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
+    addPreset("Haze", 0.1f);
+    addPreset("Rain", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.command(EditorCommand::autoSaveSession);
+    const auto talkOfHaze = [&] {
+        KELOAudioProcessor reader;
+        reader.readPreset(presetFile("Haze"))->applyTo(reader.fx_chain);
+        return control(reader, "Talk").getValue();
+    };
+    float automated = 0.5f;
+    const auto play = [&] {
+        window.talkControl().setValue(automated += 0.0001f);
+        window.tick();
+    };
+    window.choose("Haze");
+    play();
+    window.plugin.editor_alive = false;
+    play();
+    window.plugin.editor_alive = true;  // the next window learns what has happened from the engine
+    window.settle();
+    EXPECT_TRUE(window.selector().edited) << "it isn't what the preset sounds like";
+    window.choose("Rain");
+    EXPECT_NEAR(talkOfHaze(), 0.1f, 1e-4f);
+
+    window.choose("Haze");
+    window.selector().enteredName = "Haze";
+    window.panel.handleCommandMessage(EditorCommand::savePreset);
+    do play();
+    while (window.panel.presetDesk().isBusy());
+    window.settle();
+    const float saved = talkOfHaze();
+    play();
+    EXPECT_TRUE(window.selector().edited);
+    window.choose("Rain");
+    EXPECT_EQ(talkOfHaze(), saved);
 }
 
 TEST_F(PresetStrip, FilesFollowTheHand) {
