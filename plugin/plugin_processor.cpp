@@ -4,6 +4,7 @@
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/midi_map.h"
 #include "engine/chain/preferences.h"
+#include "engine/chain/preset_automation.h"
 #include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/notices.h"
@@ -253,19 +254,25 @@ void KELOAudioProcessor::keepPreset(int request, int ticket) {
 }
 
 bool KELOAudioProcessor::savePreset(const PresetSave& save) {
+    const bool isInFolder = save.file.isAChildOf(Paths::get(Folder::presets)), isAutoSave = save.isCopy && isInFolder;
     std::optional<PresetSnapshot> snapshot;
+    std::vector<int> automated;
     juce::String product;
     bool wasEdited = false;
     {
         const EngineGate::Visit visit(gate);
         snapshot.emplace(fx_chain);
+        if (isAutoSave) automated = automatedSlots(fx_chain);
         product = juce::String::fromUTF8(fx_chain.preset.TEMP_DEV_NAME_FOR_PRESET);
         if (!save.isCopy) wasEdited = std::exchange(fx_chain.preset.PRESET_EDITED, false);
     }
     juce::XmlElement root("PRESET");
     snapshot->writeTo(root, 0, false);
     const auto name = presetNameOf(save.file);
-    if (save.file.isAChildOf(Paths::get(Folder::presets))) save.file.getParentDirectory().createDirectory();
+    if (!automated.empty() && root.getFirstChildElement() != nullptr)
+        if (const auto before = readPresetFile(save.file); before.root != nullptr)
+            keepPositions(*root.getFirstChildElement(), *before.root->getFirstChildElement(), automated);
+    if (isInFolder) save.file.getParentDirectory().createDirectory();
     const std::string text = writePresetText(root, product, name, save.file.getFileNameWithoutExtension(),
                                              { 'A', save.isUsers, save.isFavourite })
                                  .toStdString();

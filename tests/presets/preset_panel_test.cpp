@@ -284,6 +284,26 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     EXPECT_TRUE(window.selector().edited);
     window.choose("Rain");
     EXPECT_EQ(talkOfHaze(), saved);
+
+    // The player edits something else meanwhile.
+    struct Song : juce::AudioPlayHead {
+        juce::Optional<PositionInfo> getPosition() const override {
+            PositionInfo position;
+            position.setIsPlaying(true);
+            return position;
+        }
+    } song;
+    window.plugin.setPlayHead(&song);
+    window.choose("Haze");
+    play();
+    window.plugin.setPlayHead(nullptr);
+    control(window.plugin, "Sway").setValue(0.3f);
+    window.panel.presetDesk().markEdited();
+    window.tick();
+    window.choose("Rain");
+    EXPECT_EQ(talkOfHaze(), saved);
+    window.choose("Haze");
+    EXPECT_NEAR(control(window.plugin, "Sway").getValue(), 0.3f, 1e-4f);
 }
 
 TEST_F(PresetStrip, FilesFollowTheHand) {
