@@ -16,23 +16,31 @@
 namespace tovex {
 namespace {
 
-std::optional<TransportInfo> read(juce::AudioPlayHead* playHead, TempoMemory& tempo) {
+/// In the engine's seconds of `engineRate` samples. At a host's rate below that the song is faster in them.
+std::optional<TransportInfo> read(juce::AudioPlayHead* playHead, TempoMemory& tempo, double hostRate,
+                                  double engineRate) {
     const auto position =
         playHead != nullptr ? playHead->getPosition() : juce::Optional<juce::AudioPlayHead::PositionInfo>();
     if (!position) return std::nullopt;
     const auto finite = [](const juce::Optional<double>& number) { return finiteOr(number.orFallback(0.0), 0.0); };
     const auto signature = position->getTimeSignature().orFallback(juce::AudioPlayHead::TimeSignature());
     const auto loop = position->getLoopPoints().orFallback(juce::AudioPlayHead::LoopPoints());
-    const double bpm = tempo.usable(position->getBpm().orFallback(0.0));
-    const auto beats = position->getPpqPosition(), time = position->getTimeInSeconds();  // some hosts know only one
+    const double faster = hostRate > 0.0 ? std::clamp(engineRate / hostRate, 1.0, 10.0) : 1.0;
+    const double bpm = std::min(tempo.usable(position->getBpm().orFallback(0.0)) * faster, 10000.0);
+    // Some hosts know only one of these.
+    const auto beats = position->getPpqPosition(), time = position->getTimeInSeconds();
+    const auto samples = position->getTimeInSamples();
+    const double seconds = time.hasValue()    ? finite(time) / faster
+                           : beats.hasValue() ? finite(beats) * 60.0 / bpm
+                                              : static_cast<double>(samples.orFallback(0)) / engineRate;
     return TransportInfo{
         .bpm = bpm,
         .numerator = std::clamp(signature.numerator, 1, 64),
         .denominator = std::clamp(signature.denominator, 1, 64),
-        .ppq = finite(beats.hasValue() ? beats : time.orFallback(0.0) * bpm / 60.0),
+        .ppq = beats.hasValue() ? finite(beats) : seconds * bpm / 60.0,
         .ppqOfBarStart = finite(position->getPpqPositionOfLastBarStart()),
-        .seconds = finite(time.hasValue() ? time : beats.orFallback(0.0) * 60.0 / bpm),
-        .samples = position->getTimeInSamples().orFallback(0),
+        .seconds = seconds,
+        .samples = samples.orFallback(static_cast<std::int64_t>(std::clamp(seconds, -1e9, 1e9) * engineRate)),
         .loopStartPpq = finiteOr(loop.ppqStart, 0.0),
         .loopEndPpq = finiteOr(loop.ppqEnd, 0.0),
         .isPlaying = position->getIsPlaying(),
@@ -168,7 +176,7 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
     if (!missedMidi.isEmpty()) keepMidi(hostMidi, false);
     const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
     takeNotes(midi);
-    const auto host = read(getPlayHead(), tempo);
+    const auto host = read(getPlayHead(), tempo, getSampleRate(), sample_rate);
     const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset, hasPaused);
     // Hosts begin a bounce some silent blocks before the song, and not always equally early. What sounds there belongs
     // to the song, and goes on.

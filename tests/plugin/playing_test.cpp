@@ -62,6 +62,25 @@ TEST_F(Playing, ReadsGeneratorsThatMoveOnFewPages) {
 }
 #endif
 
+// The effects count at least 44100 samples in a second, the song as many as the host has. From its first block on.
+TEST_F(Playing, TheShapesAreOnTheBeatAtEverySampleRate) {
+    for (const double rate : { 22050.0, 32000.0, 44100.0, 192000.0 }) {
+        KELOAudioProcessor plugin;
+        RenderSettings settings;
+        settings.sampleRate = rate;
+        settings.blockSizes = { static_cast<int>(rate / 10.0) };
+        render(plugin, steadyTone(0.1, rate), settings);
+        int shapes = 0;
+        for (const SG_Processor* node : plugin.fx_chain.tree->awake) {
+            const SG_Settings& generator = node->sg->settings;
+            if (generator.SG_MODE != SgMode::lfo || generator.SG_SYNC != SgSync::bar) continue;
+            ++shapes;
+            EXPECT_NEAR(generator.lfo_phase, 0.2 / 4.0, 1e-4) << "of a bar at " << rate;
+        }
+        EXPECT_GT(shapes, 0);
+    }
+}
+
 TEST_F(Playing, SurvivesWhateverAHostDoes) {
     KELOAudioProcessor plugin;
     for (const double damaged : { 0.0, -1.0, 1e15, HUGE_VAL }) plugin.prepareToPlay(damaged, 0);
