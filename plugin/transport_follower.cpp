@@ -9,6 +9,7 @@ namespace tovex {
 namespace {
 
 constexpr int offsetSteps = 17, noOffset = 8;  // a step is a sixteenth
+constexpr double roundingBeats = 0.001;        // of the positions that hosts report
 
 void shift(TransportInfo& position, double beats, double sampleRate) noexcept {
     const double seconds = beats * 60.0 / position.bpm;
@@ -42,24 +43,30 @@ TransportInfo TransportFollower::withBeats(TransportInfo reported) noexcept {
 
 TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& host, bool followsHost, float offset,
                                             bool hasPaused) noexcept {
+    const bool countedBeats = countsBeats;
     const TransportInfo reported = withBeats(host.value_or(TransportInfo{}));
     const auto hasMoved = [](const TransportInfo& from, const TransportInfo& to) {
         return to.samples != from.samples || to.seconds != from.seconds || to.ppq != from.ppq;
     };
     // During a count-in or while filling their buffers, hosts report that they play, but their position doesn't move.
-    // Others cut a block into pieces and report its start for each one. The song goes on meanwhile.
-    const bool wasResting = std::exchange(
-        isResting, host && reported.isPlaying && lastReported.isPlaying && !hasMoved(lastReported, reported));
+    // Others cut a block into pieces and report its start for each one. The song goes on meanwhile, unless it has come
+    // to the end of a loop: one that is shorter than a block begins every block at the same place.
+    const bool hasLooped = reported.isLooping && position.ppq > reported.loopEndPpq - roundingBeats &&
+                           reported.ppq < position.ppq - roundingBeats;
+    const bool wasResting = std::exchange(isResting, host && reported.isPlaying && lastReported.isPlaying &&
+                                                         !hasLooped && !hasMoved(lastReported, reported));
     const bool movedBack =
         host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds ||
-                 reported.ppq < lastReported.ppq);  // some report nothing but beats
-    const bool isElsewhere = wasResting && !isResting && std::abs(reported.ppq - position.ppq) > 0.001;
+                 reported.ppq < lastReported.ppq);                                // some report nothing but beats
     const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
+    // In a tempo ramp the next block, too, begins at another beat than expected.
+    const bool isElsewhere = reported.isPlaying && !isResting && (wasResting || !isNextBlock) &&
+                             std::abs(reported.ppq - position.ppq) > roundingBeats;
     // Some hosts send no blocks while they are stopped, and so never report that they were.
     started = reported.isPlaying && (!lastReported.isPlaying || (hasPaused && !isNextBlock));
     countedIn = reported.isPlaying && lastReported.isPlaying && lastReported.ppq < 0.0 && reported.ppq >= 0.0;
-    jumped = reported.bpm != lastReported.bpm || movedBack || isElsewhere || started;
-    if (reported.isPlaying && !jumped && !isResting && isNextBlock)
+    jumped = reported.bpm != lastReported.bpm || movedBack || hasLooped || isElsewhere || started;
+    if (reported.isPlaying && !jumped && !isResting && isNextBlock && countsBeats == countedBeats)
         jumped = pace.follow(reported, sampleRate);
     else
         pace.begin(reported);

@@ -111,15 +111,12 @@ void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
     // block at the same place, so only a leap forward counts there.
     constexpr double tolerance = 0.001;
     const double leap = song.ppq - next_ppq;
-    const bool hasLeapt = leap > tolerance || (run.transport_sync && leap < -tolerance);
     next_ppq = song.ppq + run.n * song.bpm / (60.0 * sample_rate);
 
-    if (run.isContinued) {  // the next slice takes its new place
-        settings.resync |= hasLeapt;
-        return;
-    }
+    if (run.isContinued) return;
     resync_counter = std::min(resync_counter + run.n + run.pending, 1 << 30);  // without a host it counts for days
     const bool isDue = run.transport_sync && resync_counter > sample_rate;
+    const bool hasLeapt = leap > tolerance || (run.transport_sync && leap < -tolerance);
     if (!settings.resync && !isDue && !hasLeapt) return;
 
     settings.resync = false;

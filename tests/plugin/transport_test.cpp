@@ -25,6 +25,7 @@ TEST(TransportFollower, RunsOnWithoutAHostAndWhileTheHostIsStopped) {
     EXPECT_TRUE(transport.beginBlock(std::nullopt, false, 0.5f).isPlaying);
     transport.endBlock(24000);
     EXPECT_NEAR(transport.beginBlock(std::nullopt, false, 0.5f).ppq, 1.0, 1e-9);
+    EXPECT_FALSE(transport.hasJumped());
 
     // The host plays, stops, and starts somewhere else.
     EXPECT_EQ(transport.beginBlock(playingAt(8.0), false, 0.5f).ppq, 8.0);
@@ -48,8 +49,17 @@ TEST(TransportFollower, TellsJumpsFromPlaying) {
         TransportInfo last = playingAt(4.0);
     };
     const auto onlyBeats = [](double ppq) { return TransportInfo{ .ppq = ppq, .isPlaying = true }; };
+    const auto looping = [](double ppq) {  // as long as the block
+        TransportInfo song = playingAt(ppq);
+        song.isLooping = true;
+        song.loopStartPpq = 4.0;
+        song.loopEndPpq = 4.0 + 1.0 / 48.0;
+        return song;
+    };
     const Case cases[] = {
         { "the next block", playingAt(4.0 + 1.0 / 48.0), 0.5f, false },
+        { "a later place", playingAt(4.1), 0.5f, true },
+        { "a loop that is shorter than most blocks", looping(4.0), 0.5f, true, looping(4.0) },
         { "a loop", playingAt(2.0), 0.5f, true },
         { "a loop of a host that knows only beats", onlyBeats(2.0), 0.5f, true, onlyBeats(4.0) },
         { "a new tempo", playingAt(4.1, 121.0), 0.5f, true },
