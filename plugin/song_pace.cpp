@@ -40,12 +40,16 @@ bool SongPace::follow(const TransportInfo& reported, double sampleRate) noexcept
     };
     const double tick = tickOf(reported, secondsSince(last));
     last = reported;
-    if (secondsSince(measured) < std::max(stretchSeconds, 100.0 * tick * 60.0 / reported.bpm)) return false;
+    const double toleranceBeats = std::max(0.002, 1.5 * tick);
+    const double off = std::abs(reported.ppq - aligned.ppq - secondsSince(aligned) * pace / 60.0);
+    // A song that starts in the middle of a ramp may be far from the reported tempo.
+    const bool isFarOff = off > 3.0 * toleranceBeats;
+    if (!isFarOff && secondsSince(measured) < std::max(stretchSeconds, 100.0 * tick * 60.0 / reported.bpm))
+        return false;
     const double bpm = (reported.ppq - measured.ppq) * 60.0 / secondsSince(measured);
     measured = reported;
     if (bpm < reported.bpm / 16.0 || bpm > 16.0 * reported.bpm) return false;  // the host doesn't count beats
-    const double toleranceBeats = std::max(0.002, 1.5 * tick);
-    if (std::abs(reported.ppq - aligned.ppq - secondsSince(aligned) * pace / 60.0) < toleranceBeats) return false;
+    if (off < toleranceBeats) return false;
     aligned = reported;
     pace = std::abs(bpm - reported.bpm) > leastChange * reported.bpm ? bpm : reported.bpm;
     return true;

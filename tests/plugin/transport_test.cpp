@@ -160,6 +160,24 @@ TEST(TransportFollower, KeepsTheShapesOnTheBeatInATempoRamp) {
         }
 }
 
+// The host reports the tempo at the start of the ramp, 80 bpm, and the player starts where the song has reached 160.
+TEST(TransportFollower, FindsTheTempoAtOnceWhenTheSongStartsWithinARamp) {
+    TransportFollower transport;
+    transport.prepare(rate);
+    double shapes = 0.0, worst = 0.0;
+    for (int sample = 0; sample < 48000; sample += 256) {
+        TransportInfo song = playingAt(40.0 + sample / rate * 160.0 / 60.0, 80.0);
+        song.samples = sample;
+        song.seconds = sample / rate;
+        const TransportInfo block = transport.beginBlock(song, false, 0.5f);
+        if (transport.hasJumped()) shapes = block.ppq;
+        worst = std::max(worst, std::abs(shapes - song.ppq));
+        shapes += 256 * block.bpm / (60.0 * rate);
+        transport.endBlock(256);
+    }
+    EXPECT_LT(worst, 0.02);
+}
+
 TEST(TransportFollower, KeepsASteadyTempoHoweverRoughlyPositionsAreRounded) {
     for (const double ticksPerBeat : { 1920.0, 480.0, 96.0, 48.0 })
         for (const double bpm : { 60.0, 120.0, 174.0 })
