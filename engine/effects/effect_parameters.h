@@ -189,7 +189,7 @@ inline constexpr EffectParameter bitReducer[] = {
     { "ON Bit",   toggle,      onOff,          1.0f },
     { "ON SR",    toggle,      onOff,          1.0f },
     { "ON MATH",  toggle,      onOff,          1.0f },
-    { "ON DC",    toggle,      onOff,          0.0f },
+    { "ON DC",    toggle,      onOff,          0.0f, Role::wakes },
     { "AUTODC",   toggle,      onOff,          0.0f },
     { "Dry/Wet",  knob,        mix,            0.1f, Role::dryWet },
     { "On",       toggle,      onOff,          1.0f, Role::on },
@@ -345,7 +345,7 @@ inline constexpr EffectParameter permutator[] = {
 
 // Vuvera 2
 inline constexpr EffectParameter vuvera2[] = {
-    { "MOD",     knob,        loopEffect,     0.0f },
+    { "MOD",     knob,        loopEffect,     0.0f, Role::wakes },
     { "Root",    knob,        note,           0.47f },
     { "O.Type",  knob,        ringWave,       0.0f },
     { "O.Noise", knob,        percent,        0.0f },

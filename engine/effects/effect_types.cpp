@@ -159,7 +159,7 @@ void describeParameter(SG& target, int type, int index) noexcept {
     settings.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_IS = parameter.look;
     looks.SG_GUI_SHOWS_AS_FORCED = -1;
     settings.SG_UNIT = parameter.unit;
-    settings.fx_active_hold = parameter.role == Role::on;
+    settings.fx_active_hold = parameter.role == Role::on || parameter.role == Role::wakes;
     settings.SG_IS_FX_DRYWET = parameter.role == Role::dryWet;
     settings.SG_GUI_POS_DEFAULT = parameter.initial;
     settings.SG_GUI_POS_CURRENT_IN = settings.SG_GUI_POS_CURRENT_OUT = settings.SG_GUI_POS_FOLLOW_OUT =

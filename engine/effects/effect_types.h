@@ -15,7 +15,12 @@ namespace tovex {
 
 class SG;
 
-enum class Role { none, on, dryWet };
+enum class Role {
+    none,
+    on,
+    dryWet,
+    wakes,  // makes the effect sound, beside its On switch
+};
 
 struct EffectParameter {
     const char* name;

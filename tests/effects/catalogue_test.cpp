@@ -108,7 +108,7 @@ TEST_P(Catalogue, EveryControlActsOrRests) {
         EXPECT_EQ(acts(type, i, curve), shouldAct(type, i)) << type.parameters[static_cast<std::size_t>(i)].name;
 }
 
-// So that a bounce doesn't depend on what was heard before it.
+// So that a bounce doesn't depend on what was heard before it, at its own sample rate or another one.
 TEST_P(Catalogue, ForgetsAllThatItHasHeard) {
     if (!type.hasEffect()) return;
     std::mt19937 random(static_cast<unsigned>(type.type));
@@ -121,7 +121,7 @@ TEST_P(Catalogue, ForgetsAllThatItHasHeard) {
     };
     const Stereo before = noise(101 * maxSliceSamples), song = noise(60 * maxSliceSamples);
     for (int round = 0; round < 20; ++round) {
-        EffectPlayer used(type.type), fresh(type.type);
+        EffectPlayer used(type.type, round % 3 == 0 ? 96000.0 : 48000.0), fresh(type.type);
         used.startSeconds = -before.size() / 48000.0;
         for (EffectPlayer* player : { &used, &fresh }) player->sources.assign(type.parameters.size(), &curve);
         const auto turnAll = [&](auto... players) {
@@ -143,6 +143,7 @@ TEST_P(Catalogue, ForgetsAllThatItHasHeard) {
                     for (EffectPlayer* player : { &used, &fresh }) player->set(freeze, 0.0f);
         });
         if (round % 2 == 0) turnAll(&used, &fresh);
+        if (round % 3 == 0) used.changeRate(48000.0);
         for (EffectPlayer* player : { &used, &fresh }) player->effect->reinitialise();
         const Stereo again = used.play(song), first = fresh.play(song);
         float largest = 0.0f;

@@ -52,6 +52,11 @@ public:
     void set(int parameter, float value) noexcept { values[static_cast<size_t>(parameter)] = value; }
     void set(std::string_view name, float value) { set(indexOf(name), value); }
 
+    void changeRate(double sampleRate) {
+        effect->set_Samplerate(sampleRate);
+        rate = sampleRate;
+    }
+
     /// `beforeSlice` may move controls; it gets the position of the slice.
     Stereo play(Stereo sound, const std::function<void(int begin)>& beforeSlice = nullptr,
                 int sliceLength = maxSliceSamples) {
