@@ -12,7 +12,14 @@ ModuleEffect::ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const Effect
     dryWet = indexOf(Role::dryWet);
     on = indexOf(Role::on);
     parameterCount = std::min(row.describe()->get_nbr_param(), dryWet);
-    module.set_Samplerate(sampleRate);
+    ModuleEffect::set_Samplerate(sampleRate);
+}
+
+void ModuleEffect::set_Samplerate(double newSampleRate) {
+    constexpr double lowestHz = 10.0;
+    module.set_Samplerate(newSampleRate);
+    offset.prepare(newSampleRate, lowestHz);
+    offset.start({});
 }
 
 void ModuleEffect::process(SliceAudio& audio, const SlotInputs& inputs) noexcept {
@@ -57,6 +64,7 @@ void ModuleEffect::processPiece(SliceAudio& audio, const SlotInputs& inputs) noe
     if (needs.isMeasuring) sendParameters(inputs);
     const float* const unheard[] = { audio.left, audio.right };
     module.listen(unheard, audio.n);
+    offset.start({});
 }
 
 void ModuleEffect::sendParameters(const SlotInputs& inputs) noexcept {
@@ -81,6 +89,11 @@ void ModuleEffect::makeWet(const SliceAudio& audio, const SlotInputs& inputs) no
         in[1] = entering[1];
     }
     module.process(in, out, audio.n, 2, audio.pending, audio.isContinued);
+    if (needs.leavesOffset) {
+        kqv::dsp::OutputOffset running = offset;  // the compiler can't keep members in registers
+        kqv::dsp::runBothSides(out, out, audio.n, [&](kqv::dsp::Float4 x) { return running.process_sample(x); });
+        offset = running;
+    }
     if (needs.gain == 1.0f) return;
     for (float* side : out)
         for (int i = 0; i < audio.n; ++i) side[i] *= needs.gain;

@@ -2,6 +2,7 @@
 // found by their roles.
 #pragma once
 
+#include "engine/dsp/output_offset.h"
 #include "engine/effects/effect_types.h"
 #include "engine/effects/mixing.h"
 #include "engine/effects/module_runner.h"
@@ -15,13 +16,14 @@ class ModuleEffect : public EffectObject {
 public:
     ModuleEffect(const kqv::pi::ModuleRow& row, std::span<const EffectParameter> controls, double sampleRate);
 
-    void set_Samplerate(double newSampleRate) override { module.set_Samplerate(newSampleRate); }
+    void set_Samplerate(double newSampleRate) override;
     void Clear_Buffers() noexcept override {
         if (needs.isCleared) module.clear();
     }
     void reinitialise() noexcept override {
         frame.restart();
         module.clear();
+        offset.start({});
     }
     bool is_active() const noexcept override { return frame.isActive(); }
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override;
@@ -44,6 +46,7 @@ private:
     int dryWet = 0, on = 0, parameterCount = 0;  // a slot may have more controls than its module, and fewer
     const kqv::pi::ModuleNeeds needs;
     ModuleRunner module;
+    kqv::dsp::OutputOffset offset;  // of a module that leaves one
 };
 
 }  // namespace tovex

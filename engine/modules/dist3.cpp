@@ -160,20 +160,10 @@ float Psu::process(float x) noexcept {
     return -draw(negative, -draw(positive, x, ripple), ripple);
 }
 
-void OutputOffset::prepare(double sampleRate) noexcept {
-    const auto shareOf = [&](double hz) {
-        const double g = 1.0 / dsp::prewarp(hz, sampleRate);
-        return static_cast<float>(g / (1.0 + g));
-    };
-    share = shareOf(lowestHz);
-    extraShare = shareOf(80.0) - share;
-    step = static_cast<float>(1.0 / (0.05 * sampleRate));
-}
-
 void Dist3::prepare(double newSampleRate, int maxBlockLength) {
     sampleRate = newSampleRate;
     inputOffset.tune(dsp::firstOrderHighpass, dsp::prewarp(lowestHz, sampleRate));
-    outputOffset.prepare(sampleRate);
+    outputOffset.prepare(sampleRate, lowestHz);
     lowCut.tune(dsp::butterworthHighpass, dsp::prewarp(40.0, oversampling * sampleRate));
     oversampler.prepare(maxBlockLength);
     makeup.prepare(sampleRate);

@@ -4,6 +4,7 @@
 
 #include "engine/dsp/glide.h"
 #include "engine/dsp/howl_limiter.h"
+#include "engine/dsp/output_offset.h"
 #include "engine/dsp/oversampler.h"
 #include "engine/modules/effect_module.h"
 #include "engine/modules/wave_shaper.h"
@@ -36,30 +37,6 @@ private:
     Polarity positive, negative;
     std::uint32_t phase = 0, increment = 0;  // a turn is 2^32
     float peakVoltage = 1.0f, chargeFactor = 1.0f, dischargeFactor = 1.0f, smoothing = 1.0f;
-};
-
-/// Removes the offset from the sound. When the effect starts, or its bias has leapt, the offset is new, so it is
-/// removed quickly at first, and later slowly enough to spare the bass.
-class OutputOffset {
-public:
-    void prepare(double sampleRate) noexcept;
-    /// As if the input had been at this level for a long time.
-    void start(dsp::Float4 level) noexcept {
-        memory = level;
-        hurry = 1.0f;
-    }
-    /// After a leap of this height.
-    void hurryUp(float height) noexcept { hurry = std::max(hurry, std::min(height, 1.0f)); }
-    dsp::Float4 process_sample(dsp::Float4 x) noexcept {
-        const dsp::Float4 rise = (x - memory) * dsp::Float4(share + extraShare * hurry * hurry), low = memory + rise;
-        hurry = std::max(0.0f, hurry - step);
-        memory = low + rise;
-        return x - low;
-    }
-
-private:
-    dsp::Float4 memory;
-    float share = 0.0f, extraShare = 0.0f, hurry = 0.0f, step = 0.0f;
 };
 
 class Dist3 final : public EffectModule {
@@ -111,7 +88,7 @@ private:
 
     double sampleRate = 44100.0;
     dsp::iir::FirstOrder inputOffset, inputShelf, outputFilter;
-    OutputOffset outputOffset;
+    dsp::OutputOffset outputOffset;
     dsp::iir::StateVariable biasFilter, lowCut{ 64 * oversampling };
     dsp::Glide drive, staticBias;
     dsp::MakeupGain makeup;

@@ -54,7 +54,8 @@ constexpr ModuleRow modules[] = {
     row<dly1::Delay, dly1::DelayDesc>(62, { .runsWhileDry = true }),
     row<dclip::DiodeClipper, dclip::DiodeClipperDesc>(63, { .lateSamples = 5 }),
     row<dist3::Dist3, dist3::Dist3Desc>(64, { .isMeasuring = true, .lateSamples = 4 }),
-    row<distapf::DistApf, distapf::DistApfDesc>(65, { .lateSamples = 1, .fineSwitch = 2, .fineSamples = 5 }),
+    row<distapf::DistApf, distapf::DistApfDesc>(
+        65, { .leavesOffset = true, .lateSamples = 1, .fineSwitch = 2, .fineSamples = 5 }),
     row<dist2::Disto2x, dist2::Disto2xDesc>(66, { .isMeasuring = true, .lateSamples = 8 }),
     row<distpwm::DistoPwm, distpwm::DistoPwmDesc>(67),
     row<distpwm2::DistoPwm2, distpwm2::DistoPwm2Desc>(68),
@@ -73,7 +74,7 @@ constexpr ModuleRow modules[] = {
     row<psh1::PitchShift1, psh1::PitchShift1Desc>(81, { .lateSamples = 4 }),
     row<smood::SkoolMood, smood::SkoolMoodDesc>(82, { .runsWhileDry = true }),
     row<spkem::SpeakerEmu, spkem::SpeakerEmuDesc>(83),
-    row<lpfs::Squeezer, lpfs::SqueezerDesc>(84, { .lateSamples = 4 }),
+    row<lpfs::Squeezer, lpfs::SqueezerDesc>(84, { .leavesOffset = true, .lateSamples = 4 }),
     row<trem1::Tremolo, trem1::TremoloDesc>(85, { .runsWhileDry = true }),
     row<wah1::Wah, wah1::WahDesc>(86, { .isMeasuring = true }),
     row<wah2::Wah2, wah2::Wah2Desc>(87, { .isMeasuring = true }),

@@ -15,6 +15,7 @@ struct ModuleNeeds {
     bool isCleared = false;                // the slot's Clear_Buffers reaches the module
     bool entersSoftly = false;             // begins empty: a sound that set in at once there would click in its echoes
     std::span<const int> exactSwitches{};  // controls that act at the very sample where they rise, not once a slice
+    bool leavesOffset = false;             // its curve is uneven, and it doesn't remove what this adds to the sound
     float gain = 1.0f;                     // of the module's output
     int lateSamples = 0;                   // how much later than its input it sounds
     int fineSwitch = -1, fineSamples = 0;  // the same while this switch is on

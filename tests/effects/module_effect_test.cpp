@@ -10,6 +10,7 @@
 
 #include <limits>
 #include <map>
+#include <numeric>
 
 namespace tovex {
 namespace {
@@ -184,6 +185,17 @@ TEST(ModuleEffect, RunsOnWhileDryWhereASweepOrATailWouldStop) {
     EXPECT_EQ(Probe::lengths.size(), 3u);
 }
 
+TEST(ModuleEffect, RemovesTheOffsetThatItsModuleLeaves) {
+    Slot slot(makeProbe({ .leavesOffset = true }));
+    for (int start = 0; start < 2; ++start) {
+        slot.on = 1.0f;
+        slot.play(40, 0.0f);  // within 50 ms, as long as the offset is new
+        EXPECT_NEAR(slot.play(1, 0.0f).back(), 0.0f, 0.01f);
+        slot.on = 0.0f;
+        slot.play(10, 0.0f);
+    }
+}
+
 TEST(ModuleEffect, CutsTheSliceWhereAnExactSwitchRises) {
     constexpr int switches[] = { 0 };
     Slot slot(makeProbe({ .exactSwitches = switches }));
@@ -279,6 +291,21 @@ TEST(ModuleEffect, BeginsNoLouderThanItGoesOn) {
             };
             EXPECT_LT(loudest(play(0.0f)), loudest(play(1.0f)) + 3.0) << c.type << ' ' << c.toneHz << ' ' << control;
         }
+}
+
+// Behind it a gate would chop the offset into thumps.
+TEST(ModuleEffect, NoDistortionLeavesAnOffset) {
+    for (const int type : { 63, 64, 65, 66, 67, 68, 69, 84 })
+        for (const float first : { 0.0f, 0.27f, 0.6f, 1.0f })
+            for (const float others : { 0.3f, 1.0f }) {
+                EffectPlayer player(type);
+                for (int i = 0; i < player.size(); ++i) player.set(i, i == 0 ? first : others);
+                player.set("On", 1.0f);
+                player.set("Dry/Wet", 1.0f);
+                const Stereo sound = player.play(Stereo(test::sine(2000.0, 48000.0, 96000, 0.25)));
+                const double sum = std::accumulate(sound.left.begin() + 48000, sound.left.end(), 0.0);
+                EXPECT_LT(std::abs(sum / 48000.0), 0.002) << player.row.name << ", " << first << ", " << others;
+            }
 }
 
 }  // namespace
