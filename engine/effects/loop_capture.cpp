@@ -13,6 +13,8 @@ LoopCapture::LoopCapture(Start newStart) : startsAt(newStart) {
 
 void LoopCapture::set_Samplerate(double newSampleRate) noexcept {
     sampleRate = newSampleRate;
+    outputOffset.prepare(sampleRate, 10.0);
+    outputOffset.start({});
     for (auto& line : history) std::ranges::fill(line, 0.0f);
     for (Loop& loop : loops) loop.length = 0;
     writeIndex = samplesToRenewal = current = leavingLeft = 0;
@@ -174,6 +176,10 @@ void LoopCapture::process(float* left, float* right, int n, const Playing& playi
         std::copy_n(output.left, count, left + done);
         std::copy_n(output.right, count, right + done);
     }
+    float* const sides[] = { left, right };
+    kqv::dsp::OutputOffset running = outputOffset;  // the compiler can't keep members in registers
+    kqv::dsp::runBothSides(sides, sides, n, [&](kqv::dsp::Float4 x) { return running.process_sample(x); });
+    outputOffset = running;
 }
 
 }  // namespace tovex

@@ -2,6 +2,7 @@
 // periods of the wanted frequency long, so any input turns into a tone.
 #pragma once
 
+#include "engine/dsp/output_offset.h"
 #include "engine/effects/mixing.h"
 
 #include <array>
@@ -68,6 +69,7 @@ private:
     std::array<Loop, 2> loops;
     int current = 0;
     Player player;
+    kqv::dsp::OutputOffset outputOffset;  // what remains of periods that a loop has cut in half
     double sampleRate = 44100.0;
     Start startsAt;
 };

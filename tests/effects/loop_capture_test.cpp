@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 namespace tovex {
@@ -41,6 +42,23 @@ TEST(LoopCapture, CutsAcrossTheEndOfItsHistory) {
         return left;
     };
     EXPECT_EQ(cutAfter(65536 + 960), cutAfter(6400));
+}
+
+// A gate behind it would chop an offset into thumps.
+TEST(LoopCapture, LeavesNoOffsetOfPeriodsThatItHasCutInHalf) {
+    const auto bass = test::sine(50.0, 44100.0, 6000);
+    LoopCapture loops;
+    loops.set_Samplerate(44100.0);
+    loops.append(bass.data(), bass.data(), 6000);
+    double sum = 0.0;
+    constexpr int slices = 700;
+    for (int slice = 0; slice < 2 * slices; ++slice) {
+        float left[63], right[63];
+        loops.process(left, right, 63,
+                      { .frequencyHz = 140.0, .triggerSample = slice == 0 ? 0 : -1, .fadeStep = 1.0f });
+        if (slice >= slices) sum = std::accumulate(left, left + 63, sum);
+    }
+    EXPECT_LT(std::abs(sum / (63.0 * slices)), 0.002);
 }
 
 }  // namespace
