@@ -159,7 +159,6 @@ void KELO_OPENGL_FINAL_FX::showHelpLine(HelpLine line) {
 
 void KELO_OPENGL_FINAL_FX::showDrop(Drop kind, const juce::String& name) {
     isDropShown = kind != Drop::none;
-    learnLettersOf(name);
     if (isDropShown) {
         drop = kind;
         dropName = name;

@@ -162,7 +162,6 @@ void KELO_GUI_PRESET::loadBegins() {
 
 void KELO_GUI_PRESET::presetChanged() {
     const auto& current = desk.currentPreset();
-    learnLettersOf(current.name);
     presetSelector.fallbackName = current.name;
     if (!desk.isLoading()) {  // the next one is already shown
         const auto old = presetSelector.place();
@@ -183,7 +182,6 @@ void KELO_GUI_PRESET::listChanged() {
     const auto& list = *desk.presets();
     const auto old = presetSelector.place();
     const auto section = sectionOf(presetSelector.packs, old);
-    for (const auto& item : list.items) learnLettersOf(item);
     presetSelector.items = list.items;
     presetSelector.packs.clear();
     for (const auto& pack : list.packs) presetSelector.packs.push_back(std::make_unique<PRESET_PACK>(*pack));

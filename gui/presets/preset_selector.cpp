@@ -23,18 +23,6 @@ public:
     }
     void editorAboutToBeHidden(juce::TextEditor*) override { setVisible(false); }
 
-    juce::TextEditor* createEditorComponent() override {
-        struct AnyScript : juce::TextEditor::InputFilter {
-            juce::String filterNewText(juce::TextEditor&, const juce::String& typed) override {
-                learnLettersOf(typed);
-                return typed;
-            }
-        };
-        auto* const field = Label::createEditorComponent();
-        field->setInputFilter(new AnyScript, true);
-        return field;
-    }
-
     juce::String enteredText;
 
 private:

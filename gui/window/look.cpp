@@ -4,17 +4,35 @@
 
 #include <algorithm>
 #include <array>
-#include <set>
+#include <map>
 #include <utility>
 #include <vector>
 
 namespace tovex {
 namespace {
 
-#if JUCE_WINDOWS && JUCE_MAJOR_VERSION < 8
+#if JUCE_MAJOR_VERSION < 8 && !JUCE_MAC
 
-/// JUCE 7 draws nothing on Windows where a font lacks a letter. Here it comes from the first of the system's fonts that
-/// has it.
+/// Where a font lacks a letter, JUCE 7 draws a box on Linux and nothing on Windows.
+bool hasLetter(juce::Typeface& font, juce::juce_wchar letter) {
+#if JUCE_WINDOWS
+    juce::Array<int> glyphs;
+    juce::Array<float> ends;
+    font.getGlyphPositions(juce::String::charToString(letter), glyphs, ends);
+    return glyphs.size() == 1 && glyphs[0] != 0xffff;
+#else
+    const auto outlineOf = [&font](juce::juce_wchar wanted) {  // here glyphs have the numbers of their letters
+        juce::Path outline;
+        (void)font.getOutlineForGlyph(static_cast<int>(wanted), outline);
+        return outline;
+    };
+    constexpr juce::juce_wchar inNoFont = 0xffff;
+    return outlineOf(letter) != outlineOf(inNoFont);
+#endif
+}
+
+/// Takes the letters that our font lacks from the first of the system's fonts that has them. Presets, packs and folders
+/// have names in any script.
 class CompletedTypeface : public juce::Typeface {
 public:
     explicit CompletedTypeface(Ptr typeface)
@@ -30,39 +48,52 @@ public:
         return ends.getLast();
     }
     void getGlyphPositions(const juce::String& text, juce::Array<int>& glyphs, juce::Array<float>& ends) override {
-        fonts[0]->getGlyphPositions(text, glyphs, ends);
-        if (!glyphs.contains(missing)) return;
-        glyphs.clearQuick();
-        ends.clearQuick();
+        bool isOurs = true;
+        for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter) isOurs = isOurs && fontOf(*letter) == 0;
+        if (isOurs) return fonts[0]->getGlyphPositions(text, glyphs, ends);
         ends.add(0.0f);
         for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter) {
-            const auto [glyph, width] = find(juce::String::charToString(*letter));
-            glyphs.add(glyph);
-            ends.add(ends.getLast() + width);
+            const std::size_t font = fontOf(*letter);
+            juce::Array<int> glyph;
+            juce::Array<float> width;
+            fonts[font]->getGlyphPositions(juce::String::charToString(*letter), glyph, width);
+            glyphs.add(static_cast<int>(font) * perFont + glyph[0]);
+            ends.add(ends.getLast() + width.getLast());
         }
     }
     bool getOutlineForGlyph(int glyph, juce::Path& outline) override {
         return fonts[static_cast<std::size_t>(glyph / perFont)]->getOutlineForGlyph(glyph % perFont, outline);
     }
-
-private:
-    static constexpr int missing = 0xffff, perFont = 0x10000;
-
-    std::pair<int, float> find(const juce::String& letter) {
-        constexpr const char* names[] = { "Yu Gothic UI", "Microsoft YaHei UI", "Malgun Gothic",
-                                          "Segoe UI",     "Segoe UI Symbol",    "Droid Sans Fallback" };
-        for (std::size_t i = 0; i <= std::size(names); ++i) {
-            if (i == fonts.size()) fonts.push_back(juce::Font(names[i - 1], 10.0f, juce::Font::plain).getTypefacePtr());
-            juce::Array<int> glyphs;
-            juce::Array<float> ends;
-            fonts[i]->getGlyphPositions(letter, glyphs, ends);
-            if (glyphs.size() == 1 && glyphs[0] != missing)
-                return { static_cast<int>(i) * perFont + glyphs[0], ends[1] };
-        }
-        return { missing, 0.0f };
+    juce::EdgeTable* getEdgeTableForGlyph(int glyph, const juce::AffineTransform& transform, float height) override {
+        return fonts[static_cast<std::size_t>(glyph / perFont)]->getEdgeTableForGlyph(glyph % perFont, transform,
+                                                                                      height);
     }
 
-    std::vector<Ptr> fonts;  // ours, then those of the system that have been needed
+private:
+    static constexpr int perFont = 0x110000;  // more than any letter's number
+
+    /// The first one, which is ours, also where no font has the letter.
+    std::size_t fontOf(juce::juce_wchar letter) {
+        const auto [known, isNew] = fontOfLetter.try_emplace(letter, std::size_t{ 0 });
+        if (!isNew || hasLetter(*fonts[0], letter)) return known->second;
+        if (!std::exchange(hasSystemFonts, true)) addSystemFonts();
+        const auto found =
+            std::find_if(fonts.begin() + 1, fonts.end(), [&](auto& font) { return hasLetter(*font, letter); });
+        if (found != fonts.end()) known->second = static_cast<std::size_t>(found - fonts.begin());
+        return known->second;
+    }
+    void addSystemFonts() {
+        const auto installed = juce::Font::findAllTypefaceNames();
+        for (const char* const family :
+             { "Yu Gothic UI", "Microsoft YaHei UI", "Malgun Gothic", "Segoe UI", "Segoe UI Symbol", "Noto Sans CJK JP",
+               "Noto Sans CJK SC", "Source Han Sans", "WenQuanYi Micro Hei", "Droid Sans Fallback", "Unifont" })
+            if (installed.contains(family))
+                fonts.push_back(juce::Font(family, 10.0f, juce::Font::plain).getTypefacePtr());
+    }
+
+    std::vector<Ptr> fonts;  // ours, then those of the system
+    std::map<juce::juce_wchar, std::size_t> fontOfLetter;
+    bool hasSystemFonts = false;
 };
 
 #endif
@@ -84,51 +115,16 @@ public:
             const auto file = std::ranges::find(files, fontFiles[role], &embedded::File::name);
             jassert(file != files.end());
             if (file != files.end()) typeface = juce::Typeface::createSystemTypefaceFor(file->data, file->size);
-#if JUCE_WINDOWS && JUCE_MAJOR_VERSION < 8
+#if JUCE_MAJOR_VERSION < 8 && !JUCE_MAC
             typeface = new CompletedTypeface(typeface);
 #endif
         }
         return typeface;
     }
 
-#if JUCE_MAJOR_VERSION < 8
-    void learn(juce::juce_wchar letter) {
-        if (!learnt.insert(letter).second || findSystemFont() == nullptr) return;
-        constexpr juce::juce_wchar inNoFont = 0xFFFF;
-        const auto outlineOf = [&](juce::juce_wchar wanted) {
-            juce::Array<int> glyphs;
-            juce::Array<float> ends;
-            juce::Path outline;
-            systemFont->getGlyphPositions(juce::String::charToString(wanted), glyphs, ends);
-            (void)systemFont->getOutlineForGlyph(glyphs[0], outline);
-            return std::pair(outline, ends[1]);
-        };
-        const auto [outline, width] = outlineOf(letter);
-        if (outline == outlineOf(inNoFont).first) return;
-        for (std::size_t role = 0; role < made.size(); ++role)
-            if (auto* const typeface = dynamic_cast<juce::CustomTypeface*>(get(role).get()))
-                typeface->addGlyph(letter, outline, width);
-    }
-#endif
-
     JUCE_DECLARE_SINGLETON(Typefaces, false)
 
 private:
-#if JUCE_MAJOR_VERSION < 8
-    juce::Typeface* findSystemFont() {
-        if (std::exchange(hasLooked, true)) return systemFont.get();
-        const auto installed = juce::Font::findAllTypefaceNames();
-        for (const char* const name : { "Noto Sans CJK JP", "Noto Sans CJK SC", "Source Han Sans",
-                                        "WenQuanYi Micro Hei", "Droid Sans Fallback", "Unifont" })
-            if (systemFont == nullptr && installed.contains(name))
-                systemFont = juce::Font(name, 10.0f, juce::Font::plain).getTypefacePtr();
-        return systemFont.get();
-    }
-
-    std::set<juce::juce_wchar> learnt;
-    juce::Typeface::Ptr systemFont;
-    bool hasLooked = false;
-#endif
     std::array<juce::Typeface::Ptr, std::size(fontFiles)> made;
 };
 JUCE_IMPLEMENT_SINGLETON(Typefaces)
@@ -151,16 +147,6 @@ float widthOf(const juce::String& text, const juce::Font& font) {
     return font.getStringWidthFloat(text);
 #else
     return juce::GlyphArrangement::getStringWidth(font, text);
-#endif
-}
-
-/// Only JUCE 7 on Linux needs this, since it draws our fonts itself.
-void learnLettersOf([[maybe_unused]] const juce::String& text) {
-#if JUCE_LINUX && JUCE_MAJOR_VERSION < 8
-    constexpr juce::juce_wchar afterEuropean = 0x0590, firstExtension = 0x1E00, afterSymbols = 0x2E80;
-    for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter)
-        if (*letter >= afterEuropean && (*letter < firstExtension || *letter >= afterSymbols))
-            Typefaces::getInstance()->learn(*letter);
 #endif
 }
 

@@ -19,10 +19,6 @@ juce::Font editorFont(FontRole role, float height);
 /// In pixels, of a single line.
 float widthOf(const juce::String& text, const juce::Font& font);
 
-/// Presets have names in any script, but our fonts contain European letters only. Call this before such a text is first
-/// drawn or measured: it adds the missing letters from a system font. [message]
-void learnLettersOf(const juce::String& text);
-
 /// The dark panels: everything but the face.
 namespace panelColour {
 

@@ -56,7 +56,6 @@ TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
         line.createPath(outline);
         return outline;
     };
-    learnLettersOf(juce::String::fromUTF8("夜の音"));
     EXPECT_FALSE(outlineOf(U'夜') == outlineOf(U'の'));
     EXPECT_FALSE(outlineOf(U'夜') == outlineOf(0xFFFF)) << "a box";
 }
