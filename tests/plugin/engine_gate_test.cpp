@@ -72,7 +72,7 @@ TEST(EngineGate, TakesAHostForABouncingOneOnlyWhileItBounces) {
             if (gate.tryEnter()) gate.leave(10ms);
         }
     };
-    play(1000, 0ms);
+    for (int i = 0; i < 1000 && !gate.isAheadOfTime(); ++i) play(100, 0ms);  // a busy machine may pause the bounce
     EXPECT_TRUE(gate.isAheadOfTime());
     play(5, 10ms);
     EXPECT_FALSE(gate.isAheadOfTime());

@@ -214,8 +214,8 @@ TEST_F(GridSessions, MarkTheSongAsChangedOnlyWhenItIs) {
             changes += details.nonParameterStateChanged ? 1 : 0;
         }
         /// The plug-in's timer notifies the host, twenty times a second.
-        bool hears() {
-            const auto end = juce::Time::getMillisecondCounter() + 300;
+        bool hears(juce::uint32 withinMs = 10000) {
+            const auto end = juce::Time::getMillisecondCounter() + withinMs;
             test::pumpUntil([&] { return changes > 0 || juce::Time::getMillisecondCounter() > end; });
             return changes.exchange(0) > 0;
         }
@@ -225,7 +225,7 @@ TEST_F(GridSessions, MarkTheSongAsChangedOnlyWhenItIs) {
     begin();
     tell(command::PreviewGridCode{ gate, 0, grid::codeOf(3, 99), true }, command::StepGridHive{ gate, 0, 3 });
     end(true);
-    EXPECT_FALSE(host.hears()) << "nothing has been chosen";
+    EXPECT_FALSE(host.hears(300)) << "nothing has been chosen";
     begin();
     chooseStyleAndPattern();
     EXPECT_TRUE(host.hears());

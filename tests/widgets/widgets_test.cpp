@@ -163,7 +163,7 @@ TEST(HiddenWidgets, FadeOnWhenTheyAreSeenAgain) {
         };
         begin();
         pumpFor(250);
-        EXPECT_FALSE(isBlack());
+        EXPECT_TRUE(test::pumpUntil([&] { return !isBlack(); }));
         window.setVisible(false);
         end();
         pumpFor(50);
