@@ -64,6 +64,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
               if (!isOnScreen(*this)) return ticks.sleep();
               tick();
               beat.standIn();
+              handleWaitingEvents();
           },
           FrameTicks::Turn::first) {
     keepErrorsFromHost();

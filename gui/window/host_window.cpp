@@ -1,7 +1,9 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1  // gives access to the display connection that JUCE has open
 #include "gui/window/host_window.h"
 
-#if JUCE_WINDOWS
+#if JUCE_LINUX
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+#elif JUCE_WINDOWS
 #include <windows.h>
 #endif
 
@@ -53,6 +55,12 @@ void keepErrorsFromHost() {
     const auto setDecoder = reinterpret_cast<Decoder (*)(Display*, int, Decoder)>(x11.getFunction("XESetWireToError"));
     for (int code = 1; setDecoder != nullptr && code < 256; ++code)
         setDecoder(display, code, [](Display*, XErrorEvent*, void*) { return 0; });  // 0: no handler is to see it
+}
+
+void handleWaitingEvents() {
+    if (auto* const display = juce::XWindowSystem::getInstance()->getDisplay(); display != nullptr)
+        juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd(
+            juce::X11Symbols::getInstance()->xConnectionNumber(display));
 }
 
 /// X sends a key to the window under the pointer if that window wants keys, whichever window around it has the focus.
@@ -114,6 +122,7 @@ bool isHiddenByHost(const juce::Component& component) {
 #elif JUCE_WINDOWS
 
 void keepErrorsFromHost() {}
+void handleWaitingEvents() {}
 
 void takeKeys(const juce::Component& component, bool wanted) {
     const auto* const peer = component.getPeer();
@@ -135,6 +144,7 @@ bool isHiddenByHost(const juce::Component& component) {
 #else  // the system offers unused keys to the views around ours by itself
 
 void keepErrorsFromHost() {}
+void handleWaitingEvents() {}
 void takeKeys(const juce::Component&, bool) {}
 bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;

@@ -16,6 +16,11 @@ bool passKeyToHost(const juce::Component& window, const juce::KeyPress& key);
 /// don't call it in every frame.
 bool isHiddenByHost(const juce::Component& window);
 
+/// JUCE handles the window system's events when the connection has something to read. An event that was read together
+/// with the answer to a question would wait for the next one, perhaps for minutes: a key, or the end of a drag. Call
+/// this at the end of each frame.
+void handleWaitingEvents();
+
 /// To be called with each new window. The host's window, or another program's, may close or hide while JUCE deals with
 /// it. This is an X error, and many hosts end at their first one. So none from JUCE's own connection reaches them.
 void keepErrorsFromHost();

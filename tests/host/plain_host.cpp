@@ -2,6 +2,8 @@
 
 #include <dlfcn.h>
 #include <poll.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 
 #include <algorithm>
 #include <cmath>
@@ -15,6 +17,13 @@ constexpr double rate = 48000.0;
 
 juce::int64 nowMs() {
     return juce::Time::currentTimeMillis();
+}
+
+/// Whether this is a connection to another program, such as the X server, and not one within the plug-in.
+bool leadsToServer(int fd) {
+    sockaddr_un address{};
+    socklen_t size = sizeof address;
+    return getpeername(fd, reinterpret_cast<sockaddr*>(&address), &size) == 0 && size > sizeof address.sun_family;
 }
 
 /// Connects the two halves of the plug-in without showing either one the other's object.
@@ -62,12 +71,20 @@ bool EventLoop::runUntil(const std::function<bool()>& condition) {
     return true;
 }
 
+bool EventLoop::runUntilWithoutScreen(const std::function<bool()>& condition) {
+    servesScreen = false;
+    const bool isMet = runUntil(condition);
+    servesScreen = true;
+    return isMet;
+}
+
 void EventLoop::run(int milliseconds) {
     for (const auto end = nowMs() + milliseconds; nowMs() < end;) serve();
 }
 
 void EventLoop::serve() {
-    const auto served = descriptors;  // a call may change the list
+    auto served = descriptors;  // a call may change the list
+    if (!servesScreen) std::erase_if(served, [](const Descriptor& one) { return leadsToServer(one.fd); });
     std::vector<pollfd> waiting;
     for (const Descriptor& one : served) waiting.push_back({ one.fd, POLLIN, 0 });
     constexpr int longestWaitMs = 5;

@@ -19,8 +19,12 @@ protected:
     static void SetUpTestSuite() {
         setenv("HOME", home.getFullPathName().toRawUTF8(), 1);
         presets.getChildFile(".installed").create();  // INIT is enough here
+        screen = XOpenDisplay(nullptr);
     }
-    static void TearDownTestSuite() { home.deleteRecursively(); }
+    static void TearDownTestSuite() {
+        home.deleteRecursively();
+        if (screen != nullptr) XCloseDisplay(screen);
+    }
     void SetUp() override {
         if (loop.display == nullptr) GTEST_SKIP() << "no display";
     }
@@ -28,6 +32,8 @@ protected:
 
     static inline const juce::File home = juce::File::createTempFile("host"),
                                    presets = home.getChildFile(".config/ZARN Audio/ZARN Tovex/Presets");
+    /// A server that only tests use starts anew when its last program disconnects, and refuses the next test meanwhile.
+    static inline Display* screen = nullptr;
     EventLoop loop;
 };
 
@@ -120,6 +126,19 @@ TEST_F(PlainHost, ADragEndsWithItsWindow) {
     track.frame->show(false);
     EXPECT_TRUE(loop.runUntil([&] { return track.controls.openGestures() == 0; })) << "hidden, but not closed";
     EXPECT_EQ(track.controls.faults, 0);
+}
+
+// The answer to any question to the X server brings along what else has arrived. Nothing tells the host that it waits.
+TEST_F(PlainHost, WhatWasReadWithAnAnswerIsHandledToo) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    track.makeView();
+    track.attach();
+    EXPECT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    const Mouse mouse{ loop, track };
+    EXPECT_TRUE(mouse.drag());
+    mouse.send(ButtonRelease, 0.6f, 0.7f, Button1Mask);
+    EXPECT_TRUE(loop.runUntilWithoutScreen([&] { return track.controls.openGestures() == 0; }));
 }
 
 /// Another program that drags files: its side of X11's protocol, on a connection of its own.
