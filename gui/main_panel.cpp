@@ -86,7 +86,11 @@ void KELO_GUI_MAIN::showShapeEditor(bool isOpen) {
     sgEditor->setVisible(isOpen);
     resized();
     sgEditor->setWantsKeyboardFocus(context.preferences[Preference::escapeCloses]);  // it needs no other key
-    if (isOpen) sgEditor->grabKeyboardFocus();
+    if (auto* const taker = keyTaker()) taker->grabKeyboardFocus();
+}
+
+juce::Component* KELO_GUI_MAIN::keyTaker() const {
+    return isShapeEditorOpen() && sgEditor->getWantsKeyboardFocus() ? sgEditor.get() : nullptr;
 }
 
 void KELO_GUI_MAIN::setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads, int lists, int settings) {
@@ -102,6 +106,7 @@ void KELO_GUI_MAIN::setPreference(int index, bool on) {
 }
 
 bool KELO_GUI_MAIN::keyPressed(const juce::KeyPress& key) {
+    if (context.prompts.takeKey(key)) return true;
     if (key != juce::KeyPress::escapeKey || !isShapeEditorOpen() || !context.preferences[Preference::escapeCloses])
         return false;  // all other keys are the host's
     if (sgEditor->is_showing_load)

@@ -25,6 +25,7 @@ public:
     KELO_SG_EDITOR_COMMON* shapeEditor() const noexcept { return sgEditor.get(); }
     bool isShapeEditorOpen() const noexcept { return sgEditor != nullptr && sgEditor->isVisible(); }
     void showShapeEditor(bool isOpen);
+    juce::Component* keyTaker() const;  // null while the face needs no keys
     /// What it shows: a copy of the engine's generator.
     SG* generator() const noexcept { return sgCopy.get(); }
     void setGenerator(std::unique_ptr<SG> newCopy, int lastStroke, int loads = KELO_SG_EDITOR_COMMON::same,

@@ -74,7 +74,6 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
     main_panel = std::make_unique<KELO_GUI_MAIN>(context, owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
     main_panel->forwardTo(*this);
     addAndMakeVisible(*main_panel);
-    main_panel->addKeyListener(&prompts);
     addChildComponent(prompts);
 
     const double ratio = windowRatio(owner.fx_chain.editor.ZARN_Lock_WH_Proportion);
@@ -115,6 +114,10 @@ void KELOAudioProcessorEditor::timerCallback() {
     if (!isOnScreen(*this)) return tick();
     ticks.wake();
     settleKeys();
+    if (ticksToFetch > 0) {
+        --ticksToFetch;
+        fetchKeys();
+    }
 }
 
 void KELOAudioProcessorEditor::watchHostWindow() {
@@ -139,11 +142,22 @@ void KELOAudioProcessorEditor::settleKeys() {
     const KeyState now{ hasKeyboardFocus(true) ||
                             juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0,
                         juce::Desktop::getInstance().getMouseButtonClickCounter() };
+    if (now.clicks != keyState.clicks || (now.areWanted && !keyState.areWanted)) ticksToFetch = 3;
     if (std::exchange(keyState, now) != now) unsettledTicks = 3;
     if (unsettledTicks > 0) {
         --unsettledTicks;
         takeKeys(*this, now.areWanted);
     }
+}
+
+/// The window manager gives the keyboard to the host's window at each click, sometimes after a component here has taken
+/// it. Only where the mouse still is: otherwise the player may already be typing in the host's window.
+void KELOAudioProcessorEditor::fetchKeys() {
+    auto* const taker = prompts.isVisible() ? prompts.keyTaker() : main_panel->keyTaker();
+    auto* const peer = getPeer();
+    if (taker == nullptr || peer == nullptr || peer->isFocused() || !isMouseOver(true) || !hasHostKeys(*this)) return;
+    peer->grabFocus();  // JUCE may not have noticed that this window has lost it
+    taker->grabKeyboardFocus();
 }
 
 /// Gets the keys that neither a text field nor the shape editor has used.

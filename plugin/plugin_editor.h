@@ -45,6 +45,7 @@ private:
     void watchHost();
     void watchHostWindow();
     void settleKeys();
+    void fetchKeys();
     void rememberHeight(bool atOnce);
     const DroppedFile& classify(const juce::StringArray& files);
     void endLostDrag();
@@ -67,7 +68,7 @@ private:
         bool operator==(const KeyState&) const = default;
     };
     KeyState keyState;
-    int unsettledTicks = 3, ticksSinceAsked = 0;
+    int unsettledTicks = 3, ticksToFetch = 0, ticksSinceAsked = 0;
 
     bool isHostRunning = true;
     int savedHeight = 0, lastHeight = 0;

@@ -81,6 +81,17 @@ void takeKeys(const juce::Component& component, bool wanted) {
     });
 }
 
+bool hasHostKeys(const juce::Component& component) {
+    bool hasKeys = false;
+    withHostWindow(component, [&](Display* display, Window host) {
+        Window focused = 0;
+        int revert = 0;
+        juce::X11Symbols::getInstance()->xGetInputFocus(display, &focused, &revert);
+        hasKeys = hostWindowOf(display, focused) == host;  // toolkits may focus a window of their own within it
+    });
+    return hasKeys;
+}
+
 bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {
     withHostWindow(component, [&](Display* display, Window host) {
         const auto& x11 = *juce::X11Symbols::getInstance();
@@ -130,6 +141,11 @@ void takeKeys(const juce::Component& component, bool wanted) {
         SetFocus(GetAncestor(static_cast<HWND>(peer->getNativeHandle()), GA_ROOT));
 }
 
+bool hasHostKeys(const juce::Component& component) {
+    const auto* const peer = component.getPeer();
+    return peer != nullptr && GetForegroundWindow() == GetAncestor(static_cast<HWND>(peer->getNativeHandle()), GA_ROOT);
+}
+
 bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;
 }
@@ -146,6 +162,9 @@ bool isHiddenByHost(const juce::Component& component) {
 void keepErrorsFromHost() {}
 void handleWaitingEvents() {}
 void takeKeys(const juce::Component&, bool) {}
+bool hasHostKeys(const juce::Component&) {
+    return false;  // a click gives them to the view that was clicked, for good
+}
 bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;
 }

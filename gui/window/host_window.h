@@ -9,6 +9,10 @@ namespace tovex {
 /// While no keys are wanted, they reach the host's window, even when the pointer is over ours.
 void takeKeys(const juce::Component& window, bool wanted);
 
+/// Whether the host's window has the keyboard, and not a dialog or another program's window. Waits for the system's
+/// answer.
+bool hasHostKeys(const juce::Component& window);
+
 /// Passes on a key that nothing in this window uses. False where the system does so when `keyPressed` returns false.
 bool passKeyToHost(const juce::Component& window, const juce::KeyPress& key);
 

@@ -32,6 +32,10 @@ public:
                              std::function<void(juce::Array<juce::File>)> answer) = 0;
     /// Beside `target`. 0 = nothing chosen.
     virtual void showMenu(juce::Component& target, const CustomPopupMenu& menu, std::function<void(int id)> answer) = 0;
+
+    /// To be asked first about each key that arrives elsewhere in the window: the window system may return the keyboard
+    /// to what lies beneath an open question. False if no question has a use for it.
+    virtual bool takeKey(const juce::KeyPress&) { return false; }
 };
 
 }  // namespace tovex

@@ -93,15 +93,17 @@ public:
     juce::String entered() const { return entry != nullptr ? entry->getText() : juce::String(); }
     /// Only for questions, which follow a click, and for notices about what was typed or answered here: any other
     /// notice may appear while the player is using the host's keys.
-    void takeKeyboard() {
+    juce::Component* keyTaker() {
         auto& taker = entry != nullptr ? static_cast<juce::Component&>(*entry) : *this;
-        if (taker.getWantsKeyboardFocus() && taker.isShowing()) taker.grabKeyboardFocus();
+        return taker.getWantsKeyboardFocus() && taker.isShowing() ? &taker : nullptr;
     }
     bool keyPressed(const juce::KeyPress& key) override {
         const bool isOk = key == juce::KeyPress::returnKey, isCancel = key == juce::KeyPress::escapeKey;
         if (isOk || isCancel) finish(isOk);
         return isOk || isCancel;
     }
+
+    bool takeKey(const juce::KeyPress& key) { return entry != nullptr ? entry->keyPressed(key) : keyPressed(key); }
 
     void placeWithin(juce::Rectangle<int> window) {
         const int width = std::min(440, window.getWidth() - 2 * gap), inner = width - 2 * gap;
@@ -205,11 +207,17 @@ void WindowPrompts::showNext() {
     addAndMakeVisible(*box);
     coverWindow();
     resized();
-    box->takeKeyboard();
+    if (auto* const taker = keyTaker()) taker->grabKeyboardFocus();
 }
 
-bool WindowPrompts::keyPressed(const juce::KeyPress& key, juce::Component*) {
-    return box != nullptr && box->keyPressed(key);
+juce::Component* WindowPrompts::keyTaker() const {
+    return box != nullptr ? box->keyTaker() : nullptr;
+}
+
+bool WindowPrompts::takeKey(const juce::KeyPress& key) {
+    if (box == nullptr) return false;
+    if (auto* const taker = keyTaker()) taker->grabKeyboardFocus();
+    return box->takeKey(key);
 }
 
 /// A click beside an open menu closes it, and JUCE passes it on to what lies there. That must not also open an editor

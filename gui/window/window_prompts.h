@@ -10,7 +10,7 @@
 namespace tovex {
 
 /// Covers everything else in the window while there is a question or an open menu.
-class WindowPrompts : public juce::Component, public UserPrompts, public juce::KeyListener {
+class WindowPrompts : public juce::Component, public UserPrompts {
 public:
     WindowPrompts();
     ~WindowPrompts() override;
@@ -23,13 +23,14 @@ public:
     void chooseFiles(juce::Component& asker, const FileQuestion& what,
                      std::function<void(juce::Array<juce::File>)> answer) override;
     void showMenu(juce::Component& target, const CustomPopupMenu& menu, std::function<void(int)> answer) override;
+    bool takeKey(const juce::KeyPress& key) override;
+
+    /// What answers to keys in the open question; null if there is none, and for notices that leave them to the host.
+    juce::Component* keyTaker() const;
 
     void paint(juce::Graphics& g) override;
     void resized() override;
     void handleCommandMessage(int isOk) override;  // from the visible box
-    /// For what lies beneath: after a menu the window system may return the focus to it.
-    bool keyPressed(const juce::KeyPress& key, juce::Component*) override;
-    using juce::Component::keyPressed;
 
 private:
     struct Question;

@@ -57,9 +57,9 @@ public:
 
     /// Serves the plug-in until the condition holds, or for half a minute, which no working window needs.
     bool runUntil(const std::function<bool()>& condition);
-    void run(int milliseconds);
     /// The same, but the plug-in isn't told that the screen's server has sent it something.
     bool runUntilWithoutScreen(const std::function<bool()>& condition);
+    void run(int milliseconds);
     bool isUnused() const noexcept { return descriptors.empty() && timers.empty(); }
 
     tresult PLUGIN_API registerEventHandler(Linux::IEventHandler* handler, Linux::FileDescriptor fd) override;

@@ -141,6 +141,45 @@ TEST_F(PlainHost, WhatWasReadWithAnAnswerIsHandledToo) {
     EXPECT_TRUE(loop.runUntilWithoutScreen([&] { return track.controls.openGestures() == 0; }));
 }
 
+// Window managers and toolkits give the keyboard to the host's window at a click, sometimes late.
+TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    track.makeView();
+    track.attach();
+    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    const auto hasKeys = [&](Window window) {
+        Window focused = 0;
+        int revert = 0;
+        XGetInputFocus(loop.display, &focused, &revert);
+        return focused == window;
+    };
+    const auto giveKeysToHost = [&] {
+        XSetInputFocus(loop.display, track.frame->window, RevertToParent, CurrentTime);
+        XSync(loop.display, 0);
+    };
+    const Window plugin = track.frame->pluginWindow();
+    const auto size = track.frame->pluginSize();
+    constexpr float x = 0.42f, y = 0.4f;  // on a curve
+    XWarpPointer(loop.display, 0, plugin, 0, 0, 0, 0, static_cast<int>(x * static_cast<float>(size.getWidth())),
+                 static_cast<int>(y * static_cast<float>(size.getHeight())));
+    loop.run(1100);
+    const Mouse mouse{ loop, track };
+    for (const int type : { ButtonPress, ButtonRelease, ButtonPress, ButtonRelease })
+        mouse.send(type, x, y, type == ButtonRelease ? Button1Mask : 0);
+    loop.run(1500);
+    ASSERT_TRUE(hasKeys(plugin)) << "the shape editor is open";
+    mouse.send(ButtonPress, x, y, 0);
+    mouse.send(ButtonRelease, x, y, Button1Mask);
+    loop.run(30);
+    giveKeysToHost();
+    EXPECT_TRUE(loop.runUntil([&] { return hasKeys(plugin); }));
+    loop.run(1000);
+    giveKeysToHost();  // the player has clicked into a text of the host's
+    loop.run(1000);
+    EXPECT_TRUE(hasKeys(track.frame->window));
+}
+
 /// Another program that drags files: its side of X11's protocol, on a connection of its own.
 class DragSource {
 public:

@@ -81,6 +81,26 @@ TEST_F(Editor, HelpIsOpenForANewcomerAndThenAsItWasLeft) {
     EXPECT_FALSE(KELOAudioProcessor().fx_chain.editor.HELP_OPEN);
 }
 
+TEST_F(Editor, KeysBelongToAnOpenQuestionAndNotToWhatLiesBeneath) {
+    KELOAudioProcessor plugin;
+    const auto window = open(plugin);
+    KELO_GUI_MAIN& main = window->mainPanel();
+    main.showShapeEditor(true);
+    juce::StringArray answers;
+    for (auto* const child : window->getChildren())
+        if (auto* const prompts = dynamic_cast<WindowPrompts*>(child)) {
+            prompts->confirm(main, "Delete", "", [&](bool isOk) { answers.add(isOk ? "ok" : "cancel"); });
+            prompts->askText(main, "Name", "", "Haze", [&](const juce::String& name) { answers.add(name); });
+        }
+    main.keyPressed(juce::KeyPress(juce::KeyPress::escapeKey));
+    ASSERT_TRUE(test::pumpUntil([&] { return answers.size() == 1; }));
+    main.keyPressed(juce::KeyPress('x', {}, 'x'));
+    main.keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+    ASSERT_TRUE(test::pumpUntil([&] { return answers.size() == 2; }));
+    EXPECT_EQ(answers, juce::StringArray("cancel", "x"));
+    EXPECT_TRUE(main.isShapeEditorOpen());
+}
+
 /// A dialog of the host may block the window's thread for long, while the song goes on.
 TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     KELOAudioProcessor plugin, alone, author;
