@@ -24,12 +24,14 @@ constexpr const char* usage =
   --seconds N                length of a made sound (16)
   --rate HZ  --block N,N...  sample rate (the file's, or 48000) and block sizes, used in turn (512)
   --tempo BPM  --signature 4/4
-  --set NAME=VALUE@SECOND    move a parameter (0..1); may stand many times, as may these four:
+  --set NAME=VALUE@SECOND    move a parameter (0..1); may stand many times, as may these five:
   --play SECOND  --stop SECOND  --jump BEAT@SECOND  --loop BEAT-BEAT@SECOND
+  --bypass SECOND-SECOND     the host bypasses the plug-in (VST3)
   --note NUMBER@SECOND       a key held for half a second
   --controller NUMBER=VALUE@SECOND
   --load-state FILE  --save-state FILE
   --realtime                 one second takes one second
+  --unannounced              as fast as possible, without telling the plug-in, as many hosts do with a VST2
   --window                   open the editor and leave it open
   --picture FILE             open the editor, save what it shows as PNG, and close
   --screen FILE              the same with the whole screen, since menus reach beyond the window
@@ -113,6 +115,10 @@ constexpr OptionRow optionRows[] = {
          o.render.transport.push_back({ second, TransportMove::loop, beats.upToFirstOccurrenceOf("-", false, false).getDoubleValue(),
                                         beats.fromFirstOccurrenceOf("-", false, false).getDoubleValue() });
      } },
+    { "--bypass", true, [](Options& o, const juce::String& v) {
+         o.render.transport.push_back({ v.upToFirstOccurrenceOf("-", false, false).getDoubleValue(), TransportMove::bypass, 1.0 });
+         o.render.transport.push_back({ v.fromFirstOccurrenceOf("-", false, false).getDoubleValue(), TransportMove::bypass });
+     } },
     { "--note", true, [](Options& o, const juce::String& v) {
          const auto [note, second] = atSecond(v);
          const int number = note.getIntValue() & 127;
@@ -127,6 +133,7 @@ constexpr OptionRow optionRows[] = {
     { "--load-state", true, [](Options& o, const juce::String& v) { o.loadState = fileAt(v); } },
     { "--save-state", true, [](Options& o, const juce::String& v) { o.saveState = fileAt(v); } },
     { "--realtime", false, [](Options& o, const juce::String&) { o.render.inRealTime = true; o.render.isOffline = false; } },
+    { "--unannounced", false, [](Options& o, const juce::String&) { o.render.isOffline = false; } },
     { "--window", false, [](Options& o, const juce::String&) { o.opensWindow = true; } },
     { "--picture", true, [](Options& o, const juce::String& v) { o.picture = fileAt(v); } },
     { "--screen", true, [](Options& o, const juce::String& v) { o.screen = fileAt(v); } },
