@@ -1,6 +1,6 @@
 // The last stage before the host's buffer. Wherever the sound is cut (a block that found the engine's gate closed, a
-// restored state, a preset called by MIDI, the host's bypass), the output continues from the last sample sent and fades
-// into the new sound, so that no cut is heard as a click.
+// restored state, a preset called by MIDI), the output continues from the last sample sent and glides into the new
+// sound, so that no cut is heard as a click. The new sound is whole at once: a drum on the cut loses nothing.
 #pragma once
 
 #include <algorithm>
@@ -31,23 +31,33 @@ public:
     /// [audio] `right` may be null or the same as `left`.
     void process(float* left, float* right, int samples) noexcept {
         if (samples <= 0) return;
+        float* const sides[] = { left, right != nullptr ? right : left };
         if (isCut.exchange(false, std::memory_order_relaxed)) {
-            held = last;
-            for (const std::size_t side : { 0u, 1u })
-                speed[side] = std::clamp(last[side] - beforeLast[side], -fastest, fastest);
+            for (const std::size_t side : { 0u, 1u }) {
+                const float* const next = sides[side];
+                const float oldSpeed = std::clamp(last[side] - beforeLast[side], -fastest, fastest),
+                            newSpeed = samples > 1 ? std::clamp(next[1] - next[0], -fastest, fastest) : oldSpeed;
+                expected[side] = last[side] + oldSpeed;
+                offset[side] = expected[side] - next[0];
+                speed[side] = oldSpeed - newSpeed;
+            }
             progress = 0.0f;
         }
         if (isNew.exchange(false, std::memory_order_relaxed)) progress = 1.0f;
         const float step = progressPerSample.load(std::memory_order_relaxed);
+        const std::size_t count = sides[0] == sides[1] ? 1 : 2;
         for (int i = 0; i < samples && progress < 1.0f; ++i) {
-            // The old sound coasts on in its last direction, and the fade is flat at both ends: no corner anywhere.
-            for (const std::size_t side : { 0u, 1u }) held[side] += speed[side] *= slowing;
-            const float weight = progress * progress * (3.0f - 2.0f * progress);
-            left[i] = held[0] + weight * (left[i] - held[0]);
-            if (right != nullptr && right != left) right[i] = held[1] + weight * (right[i] - held[1]);
+            // The distance between the sounds coasts on in its last direction, and the fade is flat at both ends: no
+            // corner anywhere. Sounds of opposite phase mustn't add up to more than the louder one.
+            const float rest = 1.0f - progress * progress * (3.0f - 2.0f * progress);
+            for (std::size_t side = 0; side < count; ++side) {
+                float& sample = sides[side][i];
+                const float loudest = std::max(std::abs(expected[side]), std::abs(sample));
+                sample = std::clamp(sample + rest * offset[side], -loudest, loudest);
+                offset[side] += speed[side] *= slowing;
+            }
             progress = std::min(1.0f, progress + step);
         }
-        const float* const sides[] = { left, right != nullptr ? right : left };
         for (const std::size_t side : { 0u, 1u }) {
             beforeLast[side] = samples > 1 ? sides[side][samples - 2] : last[side];
             last[side] = sides[side][samples - 1];
@@ -60,7 +70,7 @@ private:
 
     std::atomic<bool> isCut{ false }, isNew{ true };
     std::atomic<float> progressPerSample{ 1.0f / 220.5f };
-    std::array<float, 2> last{}, beforeLast{}, held{}, speed{};
+    std::array<float, 2> last{}, beforeLast{}, expected{}, offset{}, speed{};
     float progress = 1.0f;
 };
 

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <thread>
@@ -120,6 +121,30 @@ TEST(OutputBridge, NeverStepsAndEndsInTheNewSound) {
     EXPECT_LT(largestStep, 1.5f * 1.6f / 240.0f + 1e-6f);  // the steepest point of a smooth fade over 240 samples
     EXPECT_EQ(newLeft[241], -0.8f);
     EXPECT_EQ(newRight[241], 0.5f);
+}
+
+// Songs start, presets change and projects open on the beat.
+TEST(OutputBridge, LeavesADrumOnTheCutAsLoudAsItIs) {
+    const auto wave = [](float level, double hz, double phase) {
+        std::vector<float> sound(480);
+        for (std::size_t i = 0; i < sound.size(); ++i)
+            sound[i] =
+                level * static_cast<float>(std::sin(2.0 * 3.14159265 * hz * static_cast<double>(i) / 48000.0 + phase));
+        return sound;
+    };
+    const auto peakOf = [](const std::vector<float>& sound) {
+        return std::abs(*std::ranges::max_element(sound, {}, [](float x) { return std::abs(x); }));
+    };
+    for (const float before : { 0.02f, 0.8f }) {
+        OutputBridge bridge;
+        bridge.prepare(48000.0);
+        auto old = wave(before, 100.0, 0.0), drum = wave(0.8f, 400.0, 0.0);
+        old.resize(120);  // to its peak
+        bridge.process(old.data(), nullptr, 120);
+        bridge.cut();
+        bridge.process(drum.data(), nullptr, 480);
+        EXPECT_NEAR(peakOf({ drum.begin(), drum.begin() + 100 }), 0.8f, 0.02f) << before;
+    }
 }
 
 }  // namespace
