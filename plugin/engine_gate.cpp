@@ -1,5 +1,7 @@
 #include "plugin/engine_gate.h"
 
+#include <algorithm>
+
 namespace tovex {
 namespace {
 
@@ -10,6 +12,9 @@ constexpr auto patience = 1s;        // on a machine so busy that its blocks lea
 // Some hosts cut a long block into short ones and send them in a burst. A short pause means that the burst is over; on
 // a busy machine there may never be one.
 constexpr std::chrono::microseconds endOfRow = 100us, longestWaitForIt = 20ms;
+// Whoever waits in a host that is ahead of time stops this long before the next block is due. A bounce is over when no
+// block has come for a little longer than the most that counts.
+constexpr std::chrono::nanoseconds reserve = 100ms, mostAhead = 500ms;
 
 }  // namespace
 
@@ -22,10 +27,6 @@ bool EngineGate::tryEnter() noexcept {
     return !isReserved.load(std::memory_order_relaxed) && take(State::block);
 }
 
-void EngineGate::enterPatiently() noexcept {
-    waitOutsideWhile([this] { return isAwaited.load(std::memory_order_relaxed) || !take(State::block); });
-}
-
 void EngineGate::leave(std::chrono::nanoseconds blockLength) noexcept {
     state.store(State::open, std::memory_order_release);
     if (blockLength <= 0ns) return;  // the host only passes on controls
@@ -33,8 +34,10 @@ void EngineGate::leave(std::chrono::nanoseconds blockLength) noexcept {
     // Of a block that is cut into pieces the last one may be tiny, but the next block is due when all have sounded.
     rowLength = now - before < 3 * pieceLength / 4 ? rowLength + blockLength : blockLength;
     pieceLength = blockLength;
-    // A sum over both would never end after a bounce, and grow for hours where the sound card's clock runs fast.
-    ahead = now - before < blockLength ? ahead + blockLength - (now - before) : 0ns;
+    // A block that comes late ends it. A sum over both would never end after a bounce, and grow for hours where the
+    // sound card's clock runs fast.
+    ahead = now - before < blockLength ? std::min(ahead + blockLength - (now - before), mostAhead) : 0ns;
+    aheadUntil.store(now + ahead + blockLength - reserve, std::memory_order_relaxed);
     quietUntil.store(now + rowLength / 4, std::memory_order_relaxed);
     lastBlockEnd.store(now, std::memory_order_relaxed);
 }

@@ -14,19 +14,25 @@ class EngineGate {
 public:
     /// [audio] False while another thread is inside: pass the input through and try again with the next block.
     bool tryEnter() noexcept;
-    /// [audio, offline render] Waits for visitors instead: a bounce may take its time but must not miss a block.
-    void enterPatiently() noexcept;
-    /// [audio] Blocks come faster than they sound: the host bounces, and has told nobody, as some do with a VST2.
-    bool isAheadOfTime() const noexcept { return ahead > std::chrono::milliseconds(500); }
+    /// [audio] For a bounce, which may take its time but must not miss a block: lets visitors in and waits for them,
+    /// and for as long as the block depends on their work. Without `isOffline` it waits only while the host is ahead of
+    /// time, and may return false like tryEnter.
+    template <typename Condition>
+    bool enterPatiently(bool isOffline, Condition dependsOnVisitors) noexcept {
+        const auto mustWait = [&] {
+            return dependsOnVisitors() || isAwaited.load(std::memory_order_relaxed) || !take(State::block);
+        };
+        bool isOutside = true;
+        isHeld.store(true, std::memory_order_relaxed);
+        while ((isOutside = mustWait()) && (isOffline || isAheadOfTime())) sleepBriefly();
+        isHeld.store(false, std::memory_order_relaxed);
+        return !isOutside || tryEnter();
+    }
+    /// [any] The next block isn't due for a while, since the host renders faster than it plays. So it bounces, even if
+    /// it has told nobody, as many do with a VST2. One that plays live has this much sound in store.
+    bool isAheadOfTime() const noexcept { return Clock::now() < aheadUntil.load(std::memory_order_relaxed); }
     /// [audio] `blockLength` is how long the block will sound: the next one is due about that much later.
     void leave(std::chrono::nanoseconds blockLength) noexcept;
-    /// [audio, offline render] Lets visitors in for as long as the next block depends on their work.
-    template <typename Condition>
-    void waitOutsideWhile(Condition isNeeded) noexcept {
-        isHeld.store(true, std::memory_order_relaxed);
-        while (isNeeded()) sleepBriefly();
-        isHeld.store(false, std::memory_order_relaxed);
-    }
 
     /// [any other thread] Its thread is inside for as long as this exists. Keep it for microseconds only. Meanwhile
     /// never call the host or JUCE's listeners, nor create a second one on the same thread.
@@ -52,9 +58,10 @@ private:
     std::atomic<State> state{ State::open };
     bool isBetweenBlocks(Clock::time_point arrival, Clock::time_point now) const noexcept;
 
-    std::atomic<Clock::time_point> lastBlockEnd{ Clock::time_point() }, quietUntil{ Clock::time_point() };
+    std::atomic<Clock::time_point> lastBlockEnd{ Clock::time_point() }, quietUntil{ Clock::time_point() },
+        aheadUntil{ Clock::time_point() };
     std::chrono::nanoseconds pieceLength{ 0 }, rowLength{ 0 };  // [audio] of the last block, and with those before it
-    std::chrono::nanoseconds ahead{ 0 };                        // [audio] what has been rendered before its time
+    std::chrono::nanoseconds ahead{ 0 };                        // [audio] how long before its time the last one came
 
     std::atomic<bool> isAwaited{ false };   // a visitor is waiting
     std::atomic<bool> isReserved{ false };  // and has waited too long: the next block gives way

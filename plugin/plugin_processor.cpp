@@ -109,23 +109,24 @@ juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() {
 
 void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     setLatencySamples(0);
+    std::unique_ptr<PresetLoad> applied;
     const EngineGate::Visit visit(gate);
     sample_rate = std::min(highestRate, std::max(lowestRate, hostRate));  // NaN gives the lowest
     max_block_size = largestBlock;
     fx_chain.prepareToPlay(sample_rate, 0);
     fx_chain.set_PREFERENCES_Compute_Waveforms(true);
     transport.prepare(sample_rate);
-    preset_change.prepare(sample_rate);
+    applied = preset_change.prepare(fx_chain, sample_rate);
     bridge.prepare(sample_rate);
-    fadingOut.setSize(2, juce::roundToInt(0.005 * sample_rate));
-    bypassFade = -1;
     // Some hosts prepare again while they play. A bounce must not begin with the tail of what was heard before it.
     two_blocks_ms = static_cast<std::uint32_t>(2000.0 * largestBlock / sample_rate);
     const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - last_process_ms.exchange(now);
-    if (isNonRealtime() || silentMs > 100)
+    if (isNonRealtime() || silentMs > 100) {
         bridge.begin();
-    else
+        presence = 0.0f;
+    } else {
         bridge.cut();
+    }
     resync_pending = true;
     pendingSamples = 0;
     isSilentSoFar = true;
@@ -137,7 +138,7 @@ void KELOAudioProcessor::tick() {
     if (hasUntoldEdit.exchange(false, std::memory_order_acquire)) tellHostOfChange();  // not for each bit of a stroke
     // A bounce renders seconds of the song between two ticks. The host would get each value late and send it back later
     // still, over newer automation, and the same song would sound different each time.
-    if (isNonRealtime()) return;
+    if (isBouncing()) return;
     fx_chain.HOST_PARAM_notify_host(juce::Time::getMillisecondCounter());
 }
 
@@ -191,9 +192,6 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         const EngineGate::Visit visit(gate);
         cancelled = preset_change.cancelFor(preset_change.announce());
         preset.applyTo(fx_chain, nullptr);
-        // What the host was told before, perhaps by a new plug-in, is no echo when automation brings it now.
-        for (const auto& control : fx_chain.host.HOST_PARAMS)
-            control->blocksForEcho.store(0, std::memory_order_relaxed);
         fx_chain.HOST_PARAM_update_all_values_after_preset_Load(true, midiMap ? &*midiMap : nullptr);
         // Ask before a preset drops these knobs. The default map returns by itself.
         fx_chain.midi.LEARN_PANEL_FLAG |=
@@ -203,9 +201,10 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
         // The chain writes it too late for the next block, in which the effect would fade out, or sound unasked.
         TransportSyncFlag = syncControl == nullptr || syncControl->position() > 0.5f;
         bridge.cut();
-        start_fade = 1.0f;  // it isn't new to this song
+        fadeInSeconds = shortFadeSeconds;  // it isn't new to this song
     }
     fx_chain.HOST_PARAM_notify_host();
+    fx_chain.expectNoEcho();  // the host knew all this: what comes now is automation
 }
 
 // ------------------------------------------------------------------------------------------------ presets

@@ -182,19 +182,27 @@ private:
     void callMidiPreset(PresetCall call);
     void followPreference(int index, bool on) noexcept;
 
-    /// False while the host has suspended the plug-in.
-    bool runBlock(Block& block, const juce::MidiBuffer& midi) noexcept;
+    /// Whether the host renders faster than it plays. Many don't tell that to a VST2. The first blocks can't know it,
+    /// so whatever has to be the same from the first sample on asks isNonRealtime(). [any thread]
+    bool isBouncing() const noexcept { return isNonRealtime() || gate.isAheadOfTime(); }
     bool hasPausedFor(std::uint32_t ms) const noexcept;  // plus two block lengths
+
+    // One block, from the outside in. [audio]
+    void play(Block& block) noexcept;
+    void passThrough() noexcept;
+    void runBlock(const Block& block) noexcept;
+    int runEffects(const Block& block, const juce::MidiBuffer& midi) noexcept;
     void serveEditor(bool hasPaused, bool isPlaying) noexcept;
+    void findPlace(bool hasPaused, bool hasCountedIn) noexcept;
+    int runSlices(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi, int done) noexcept;
+
     void serveClosedWindow();  // [message]
-    void passThrough(Block& block) noexcept;
-    int keepForFade(const Block& block, int samples);
-    void fadeFrom(const Block& block, int samples, int direction) noexcept;
     void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
     /// Plays a few slices of silence in a new plug-in. Some controls reach others only one slice later, but a bounce
     /// may begin with the first slice.
     void settle();
     void takeNotes(const juce::MidiBuffer& midi) noexcept;
+    void takeControllers(const juce::MidiBuffer& midi, int start, int samples) noexcept;
     /// A slice within the host's block, or a part of one.
     struct Part {
         int start, samples;
@@ -203,8 +211,9 @@ private:
     };
     void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi,
                       Part part) noexcept;
-    int finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi) noexcept;
-    void runChain(SliceAudio& slice, const TransportInfo& position) noexcept;
+    int finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
+                    bool isInterrupted) noexcept;
+    void runChain(SliceAudio& slice, const TransportInfo& position, bool isBypassed) noexcept;
     bool isLevelDue(double& sinceReport, int samples) const noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
     void noticeEditor() noexcept;
@@ -222,8 +231,8 @@ private:
     std::atomic<std::uint32_t> last_process_ms{ 0 };
     std::atomic<std::uint32_t> two_blocks_ms{ 0 };
     bool resync_pending = true;
-    int pendingSamples = 0;                         // of a slice that the last block of a bounce has left unfinished
-    bool songBegins = false, isSilentSoFar = true;  // in a bounce that began before the first beat
+    int pendingSamples = 0;     // of a slice that the last block of a bounce has left unfinished
+    bool isSilentSoFar = true;  // in a bounce that began before the first beat
     TempoMemory tempo;
     TransportFollower transport;
     bool TransportSyncFlag = false;          // follow the host's transport; the chain writes it
@@ -234,13 +243,13 @@ private:
     std::atomic<bool> hasUntoldEdit{ false };
 
     // Sound
+    /// How much of the effect is heard; 0 = only the input. It falls when the song stops or the host bypasses the
+    /// plug-in, and rises whenever the effect begins. Where that would take too long, the bridge hides the cut.
+    float presence = 0.0f;
+    static constexpr float shortFadeSeconds = 0.005f, slowFadeSeconds = 0.5f;
+    float fadeInSeconds = slowFadeSeconds;
+    bool wasPassedThrough = false;  // the last block ended with the input itself [audio]
     OutputBridge bridge;
-    bool wasPassedThrough = false;  // the last block was the input itself
-    /// The host's bypass fades in and out within 5 ms. A hit on the beat where it begins or ends is in both sounds.
-    int bypassFade = -1;                 // samples that have faded; -1 = the next block begins a new sound
-    juce::AudioBuffer<float> fadingOut;  // as long as the fade
-    float transport_fade = 0.0f;         // 0 = stopped, the input passes
-    float start_fade = 0.0f;
     double input_meter_ms = 0.0, output_meter_ms = 0.0;
 
     // MIDI

@@ -20,9 +20,10 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
     chain.post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = isFavourite, .file = file }, std::move(name) });
 }
 
-void PresetChange::prepare(double sampleRate) noexcept {
+std::unique_ptr<PresetLoad> PresetChange::prepare(Engine_FX_Chain& chain, double sampleRate) noexcept {
     gainStep = static_cast<float>(1.0 / (fadeSeconds * sampleRate));
-    if (next == nullptr) gain = 1.0f;  // a bounce may begin while a preset is still fading in
+    gain = 1.0f;
+    return finish(chain);
 }
 
 int PresetChange::begin() noexcept {

@@ -30,7 +30,8 @@ struct PresetLoad {
 
 class PresetChange {
 public:
-    void prepare(double sampleRate) noexcept;
+    /// A new sound begins: what is still on its way in applies at once, and nothing fades. [gate]
+    std::unique_ptr<PresetLoad> prepare(Engine_FX_Chain& chain, double sampleRate) noexcept;
 
     /// A preset has been chosen and is being read. Returns the request's number, to be passed to `deliver`. [audio]
     int begin() noexcept;

@@ -74,86 +74,38 @@ struct KELOAudioProcessor::Block {
     juce::MidiBuffer* midi;  // the host's own, for what effects add; the input may be one kept from earlier blocks
     float *left, *right;     // null: mono
     int samples;
+    bool isBypassed = false;  // by the host: the effect fades out, and then the input passes
+    bool isAfterGap = false;  // the effects haven't heard the block before it
 };
 
 void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
-    const FlushToZero flushing;
     Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
-    bypassFade = std::max(0, bypassFade);
-    const int fading = keepForFade(block, bypassFade);
-    if (isNonRealtime() || gate.isAheadOfTime())
-        gate.enterPatiently();
-    else if (!gate.tryEnter()) {
-        keepMidi(midi, true);
-        return passThrough(block);
-    }
-    const bool isHeard = runBlock(block, midi);
-    gate.leave(std::chrono::nanoseconds(static_cast<std::int64_t>(1e9 * block.samples / sample_rate)));
-    if (!isHeard) return passThrough(block);
-    if (isNonRealtime()) gate.waitOutsideWhile([this] { return openPresetCalls.load(std::memory_order_acquire) > 0; });
-    if (std::exchange(wasPassedThrough, false) && fading == 0) bridge.cut();
-    fadeFrom(block, fading, -1);
-    bridge.process(block.left, block.right, block.samples);
-}
-
-/// Copies the beginning of the block.
-int KELOAudioProcessor::keepForFade(const Block& block, int samples) {
-    samples = std::min(samples, block.samples);
-    if (samples <= 0) return 0;
-    fadingOut.copyFrom(0, 0, block.left, samples);
-    fadingOut.copyFrom(1, 0, block.right != nullptr ? block.right : block.left, samples);
-    return samples;
-}
-
-/// Fades from what was kept to what the block holds now. Direction 1 leads into the bypass, -1 out of it.
-void KELOAudioProcessor::fadeFrom(const Block& block, int samples, int direction) noexcept {
-    const float length = static_cast<float>(fadingOut.getNumSamples());
-    for (int i = 0; i < samples; ++i) {
-        const float x =
-            static_cast<float>(direction > 0 ? bypassFade : fadingOut.getNumSamples() - bypassFade) / length;
-        const float old = 1.0f - x * x * (3.0f - 2.0f * x);
-        block.left[i] += (fadingOut.getSample(0, i) - block.left[i]) * old;
-        if (block.right != nullptr) block.right[i] += (fadingOut.getSample(1, i) - block.right[i]) * old;
-        bypassFade += direction;
-    }
+    play(block);
 }
 
 void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
     Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
-    // What is called, played or turned meanwhile sounds when the effect returns.
-    if (!midi.isEmpty()) {
-        if (gate.tryEnter()) {
-            takeNotes(midi);
-            SliceAudio whole;
-            whole.midi = &midi;
-            whole.n = block.samples;
-            fx_chain.takeMidi(whole);
-            gate.leave(std::chrono::nanoseconds(0));
-        } else {
-            keepMidi(midi, true);
-        }
-    }
-    const int length = fadingOut.getNumSamples(), fading = bypassFade < 0 ? 0 : keepForFade(block, length - bypassFade);
-    if (fading > 0 && gate.tryEnter()) {  // the effect plays on while it fades out
-        juce::AudioBuffer<float> effect(fadingOut.getArrayOfWritePointers(), 2, fading);
-        juce::MidiBuffer noMidi;
-        Block rest(effect, noMidi, 2, 2);
-        const FlushToZero flushing;
-        const bool isHeard = runBlock(rest, noMidi);
-        gate.leave(std::chrono::nanoseconds(0));
-        if (isHeard) {
-            fadeFrom(block, fading, 1);
-            wasPassedThrough = bypassFade == length;
-            return bridge.process(block.left, block.right, block.samples);
-        }
-    }
-    bypassFade = length;
-    passThrough(block);
+    block.isBypassed = true;
+    play(block);
 }
 
-void KELOAudioProcessor::passThrough(Block& block) noexcept {
-    if (!std::exchange(wasPassedThrough, true)) bridge.cut();
+void KELOAudioProcessor::play(Block& block) noexcept {
+    const FlushToZero flushing;
+    const auto awaitsPreset = [this] { return openPresetCalls.load(std::memory_order_acquire) > 0; };
+    block.isAfterGap = wasPassedThrough;
+    if (isBouncing() ? gate.enterPatiently(isNonRealtime(), awaitsPreset) : gate.tryEnter()) {
+        runBlock(block);
+        gate.leave(std::chrono::nanoseconds(static_cast<std::int64_t>(1e9 * block.samples / sample_rate)));
+    } else {
+        keepMidi(*block.midi, true);
+        passThrough();
+    }
     bridge.process(block.left, block.right, block.samples);
+}
+
+/// The block stays as the host has sent it.
+void KELOAudioProcessor::passThrough() noexcept {
+    if (!std::exchange(wasPassedThrough, true)) bridge.cut();
 }
 
 void KELOAudioProcessor::keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept {
@@ -163,53 +115,74 @@ void KELOAudioProcessor::keepMidi(const juce::MidiBuffer& midi, bool isMissed) n
             missedMidi.addEvent(event.data, event.numBytes, isMissed ? 0 : event.samplePosition);
 }
 
-bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi) noexcept {
+void KELOAudioProcessor::runBlock(const Block& block) noexcept {
+    if (!missedMidi.isEmpty()) keepMidi(*block.midi, false);
+    const juce::MidiBuffer& midi = missedMidi.isEmpty() ? *block.midi : missedMidi;
+    takeNotes(midi);
+    // What is called, played or turned during a bypass sounds when the effect returns.
+    const int heard = block.isBypassed && wasPassedThrough ? 0 : runEffects(block, midi);
+    if (heard < block.samples) takeControllers(midi, heard, block.samples - heard);
+    missedMidi.clear();
+}
+
+/// Returns after how many samples only the input is heard, since the host bypasses the plug-in.
+int KELOAudioProcessor::runEffects(const Block& block, const juce::MidiBuffer& midi) noexcept {
     const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsed = now - last_process_ms.exchange(now);
     if (isSuspended()) {
         resync_pending = true;
-        return false;
+        passThrough();
+        return block.samples;
     }
     // A pause means that the song went on without us. In a bounce the clock says nothing about that.
     const double longestPause = 100.0 + 2000.0 * std::max(max_block_size, block.samples) / sample_rate;
     const bool hasPaused = !isNonRealtime() && elapsed > longestPause;
+    if (hasPaused) bridge.begin();
 
-    if (!missedMidi.isEmpty()) keepMidi(hostMidi, false);
-    const juce::MidiBuffer& midi = missedMidi.isEmpty() ? hostMidi : missedMidi;
-    takeNotes(midi);
     const auto host = read(getPlayHead(), tempo, getSampleRate(), sample_rate);
     const TransportInfo start = transport.beginBlock(host, TransportSyncFlag, sync_offset, hasPaused);
     // Hosts begin a bounce some silent blocks before the song, and not always equally early. What sounds there belongs
     // to the song, and goes on.
-    songBegins = isNonRealtime() && transport.hasCountedIn() && isSilentSoFar;
+    const bool hasCountedIn = isNonRealtime() && transport.hasCountedIn() && isSilentSoFar;
     constexpr float silence = 1e-5f;
     isSilentSoFar = !host || host->ppq >= 0.0 ||
                     ((isSilentSoFar || transport.hasStarted()) && peakOf(block.left, block.samples) < silence &&
                      (block.right == nullptr || peakOf(block.right, block.samples) < silence));
-    // Only a plug-in that is inserted while the song plays fades in. Many hosts don't tell a VST2 that they bounce, and
-    // some of them make a new one for it or send nothing until the song starts.
-    if (isNonRealtime() || hasPaused || !host || !host->isPlaying || host->samples <= 0) start_fade = 1.0f;
-    const int finished = finishSlice(start, block, midi);
-    if (pendingSamples > 0) {  // it goes on in the next block, and so the controls have to wait
-        transport.endBlock(block.samples);
-        missedMidi.clear();
-        return true;
-    }
-    serveEditor(hasPaused, host && host->isPlaying);
+    if (wasPassedThrough) presence = 0.0f;
+    // Only a plug-in that is inserted while the song plays fades in slowly. Many hosts don't tell a VST2 that they
+    // bounce, and some of them make a new one for it or send nothing until the song starts.
+    if (isBouncing() || hasPaused || !host || !host->isPlaying || host->samples <= 0) fadeInSeconds = shortFadeSeconds;
 
+    const bool isInterrupted = wasPassedThrough || hasCountedIn || !isNonRealtime();
+    int done = finishSlice(start, block, midi, isInterrupted);
+    if (pendingSamples == 0) {  // otherwise it goes on in the next block, and so the controls have to wait
+        serveEditor(hasPaused, host && host->isPlaying);
+        findPlace(hasPaused, hasCountedIn);
+        done = runSlices(start, block, midi, done);
+    }
+    transport.endBlock(block.samples);
+    wasPassedThrough = block.isBypassed && presence <= 0.0f;
+    return done;
+}
+
+/// After the start of a song nothing is left of what sounded before. After a jump all curves go on at the new place.
+void KELOAudioProcessor::findPlace(bool hasPaused, bool hasCountedIn) noexcept {
     const bool isPrepared = std::exchange(resync_pending, false),
                mustResync = std::exchange(fx_chain.host.SYNC_CHANGED, false) || isPrepared || hasPaused;
     if (transport.hasStarted() || (isPrepared && isNonRealtime())) {
         beginSong(fx_chain);
-        transport_fade = 0.0f;
         // With "With Host" off, the effect was sounding until now, unless the host has been silent.
-        if (!isNonRealtime() && !hasPaused && !bridge.isSilent()) bridge.cut();
+        if (std::exchange(presence, 0.0f) > 0.0f && !isNonRealtime() && !bridge.isSilent()) bridge.cut();
     }
-    if (songBegins) beginSong(fx_chain);  // the silence needs no fade
-    fx_chain.update_Sync(mustResync || transport.hasJumped() || songBegins, mustResync);
+    if (hasCountedIn) beginSong(fx_chain);  // the silence needs no fade
+    fx_chain.update_Sync(mustResync || transport.hasJumped() || hasCountedIn, mustResync);
     Update_Knobs_in_SG_CHAIN();
-    // Curves and effects move from slice to slice. In a bounce the slices lie on a grid of the song, so that it sounds
-    // the same however the host divides it into blocks. Live, the grid would cost one more slice per block.
-    for (int done = finished, samples = 0; done < block.samples; done += samples) {
+}
+
+/// Curves and effects move from slice to slice. In a bounce the slices lie on a grid of the song, so that it sounds the
+/// same however the host divides it into blocks. Live, the grid would cost one more slice per block.
+int KELOAudioProcessor::runSlices(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
+                                  int done) noexcept {
+    for (int samples = 0; done < block.samples && !(block.isBypassed && presence <= 0.0f); done += samples) {
         const TransportInfo position = advanced(start, done, sample_rate);
         const int intoGrid = isNonRealtime() ? static_cast<int>(position.samples & (maxSliceSamples - 1)) : 0;
         const int length = maxSliceSamples - intoGrid;
@@ -217,18 +190,16 @@ bool KELOAudioProcessor::runBlock(Block& block, const juce::MidiBuffer& hostMidi
         if (isNonRealtime()) pendingSamples = length - samples;
         processSlice(position, block, midi, { done, samples, pendingSamples });
     }
-    transport.endBlock(block.samples);
-    missedMidi.clear();
-    return true;
+    return done;
 }
 
 /// Continues the slice that the last block has left unfinished, before anything moves a control: controls move from
 /// slice to slice. Returns how many samples of the block that took.
-int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& block,
-                                    const juce::MidiBuffer& midi) noexcept {
-    const bool isInterrupted = transport.hasJumped() || songBegins || resync_pending || fx_chain.host.SYNC_CHANGED ||
-                               fx_chain.NEEDS_PRE_INIT || !isNonRealtime();
-    if (isInterrupted) pendingSamples = 0;
+int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
+                                    bool isInterrupted) noexcept {
+    if (isInterrupted || transport.hasJumped() || resync_pending || fx_chain.host.SYNC_CHANGED ||
+        fx_chain.NEEDS_PRE_INIT)
+        pendingSamples = 0;
     const int samples = std::min(pendingSamples, block.samples);
     if (samples == 0) return 0;
     pendingSamples -= samples;
@@ -240,9 +211,7 @@ int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& blo
 void KELOAudioProcessor::serveEditor(bool hasPaused, bool isPlaying) noexcept {
     noticeEditor();
     // A bounce tells the host nothing, so nothing comes back. What looks like an echo is automation.
-    if (isNonRealtime())
-        for (const auto& control : fx_chain.host.HOST_PARAMS)
-            control->blocksForEcho.store(0, std::memory_order_relaxed);
+    if (isBouncing()) fx_chain.expectNoEcho();
     fx_chain.HOST_PARAM_update_from_host(hasPaused, isPlaying);
     COMMAND_RING_Main_POST_Routine_ENGINE(true);
     if (std::exchange(mustGreet, false)) ask(greetWindow);  // after the previous window's last commands
@@ -296,9 +265,18 @@ void KELOAudioProcessor::settle() {
         song.isPlaying = i < playingSlices;
         processSlice(song, block, noMidi, { i * maxSliceSamples, maxSliceSamples });
     }
-    transport_fade = start_fade = 0.0f;
+    presence = 0.0f;
+    fadeInSeconds = slowFadeSeconds;
     // What the host restores before its first block is no automation, which a preset would have to leave alone.
     for (const auto& control : fx_chain.host.HOST_PARAMS) control->takeAgain();
+}
+
+void KELOAudioProcessor::takeControllers(const juce::MidiBuffer& midi, int start, int samples) noexcept {
+    SliceAudio unheard;
+    unheard.midi = const_cast<juce::MidiBuffer*>(&midi);
+    unheard.slice_start = start;
+    unheard.n = samples;
+    fx_chain.takeMidi(unheard);
 }
 
 void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
@@ -353,30 +331,20 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     slice.n = samples;
     slice.pending = part.pending;
     slice.isContinued = part.isContinued;
-    slice.isAfterGap = wasPassedThrough && part.start == 0;
+    slice.isAfterGap = block.isAfterGap && part.start == 0;
     slice.compute_waveforms = fx_chain.host.COMPUTE_WAVEFORMS;
-    runChain(slice, position);
+    runChain(slice, position, block.isBypassed);
     release(preset_change.process(fx_chain, left.data(), right.data(), samples));
 
-    // Fades from the input to the effect during the first half second of a plug-in that was inserted while the song
-    // plays.
-    for (int i = 0; i < samples && start_fade < 1.0f; ++i) {
-        const float wet = start_fade * start_fade * start_fade * start_fade, dry = 1.0f - start_fade;
-        left[static_cast<std::size_t>(i)] =
-            dry * dryLeft[static_cast<std::size_t>(i)] + wet * left[static_cast<std::size_t>(i)];
-        right[static_cast<std::size_t>(i)] =
-            dry * dryRight[static_cast<std::size_t>(i)] + wet * right[static_cast<std::size_t>(i)];
-        start_fade = std::min(1.0f, start_fade + static_cast<float>(2.0 / sample_rate));
-    }
     if (isLevelDue(output_meter_ms, samples))
         post(report::OutputLevel{ .left = peakOf(left.data(), samples), .right = peakOf(right.data(), samples) });
     std::copy_n(left.data(), samples, block.left + start);
     if (block.right != nullptr) std::copy_n(right.data(), samples, block.right + start);
 }
 
-void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& position) noexcept {
+void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& position, bool isBypassed) noexcept {
     const float *const inputLeft = slice.dry_left, *const inputRight = slice.dry_right;
-    if (!position.isPlaying && transport_fade <= 0.0f) {
+    if (!position.isPlaying && presence <= 0.0f) {
         TransportInfo standing = position;
         standing.ppq = standing.seconds = 0.0;
         standing.samples = 0;
@@ -395,12 +363,15 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
     slice.grid_trigger_record = triggers.data();
     fx_chain.host.READAHEAD = fx_chain.get_READAHEAD();
 
-    // The sound fades in within 5 ms when the song starts and out within 100 ms when it stops. So does the effects'
-    // input: every delay line would repeat a hard edge. A chain that changes nothing still passes its input untouched.
-    const float start = transport_fade, step = static_cast<float>((position.isPlaying ? 200.0 : -10.0) / sample_rate);
+    // The effects' input fades with their sound: every delay line would repeat a hard edge. A chain that changes
+    // nothing still passes its input untouched, so that no drum suffers.
+    constexpr double stopSeconds = 0.1;
+    const double seconds = isBypassed ? -shortFadeSeconds : position.isPlaying ? fadeInSeconds : -stopSeconds;
+    const float start = presence, step = static_cast<float>(1.0 / (seconds * sample_rate));
     const auto fadeAt = [=](int sample) { return std::clamp(start + static_cast<float>(sample) * step, 0.0f, 1.0f); };
-    transport_fade = fadeAt(slice.n);
-    const bool isFading = std::min(start, transport_fade) < 1.0f;
+    presence = fadeAt(slice.n);
+    if (presence >= 1.0f) fadeInSeconds = shortFadeSeconds;
+    const bool isFading = std::min(start, presence) < 1.0f;
     std::array<float, maxSliceSamples> softLeft, softRight;
     if (isFading) {
         for (int i = 0; i < slice.n; ++i) {

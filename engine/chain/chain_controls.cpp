@@ -176,6 +176,10 @@ void Engine_FX_Chain::HOST_PARAM_notify_host(std::optional<std::uint32_t> timerM
         timerMs ? parameter->tellHostInGestures(*timerMs) : parameter->tellHost();
 }
 
+void Engine_FX_Chain::expectNoEcho() noexcept {
+    for (const auto& parameter : host.HOST_PARAMS) parameter->blocksForEcho.store(0, std::memory_order_relaxed);
+}
+
 // --- MIDI map
 
 void Engine_FX_Chain::MIDIMAP_CURRENT_VECTOR_RESET() noexcept {

@@ -170,6 +170,8 @@ public:
     /// gate. A state restore calls it on its own thread; the message thread's timer passes the time, and only then does
     /// what is played become gestures. [outside]
     void HOST_PARAM_notify_host(std::optional<std::uint32_t> timerMs = std::nullopt);
+    /// What the host sends from now on is automation, even if it has been told the same position before. [any thread]
+    void expectNoEcho() noexcept;
 
     // --- MIDI map
     std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const { return midi.MIDIMAP; }  // [gate]

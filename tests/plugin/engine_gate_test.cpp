@@ -55,7 +55,7 @@ TEST(EngineGate, IsPassedWhileTheHostIsStoppedAndWhileItRendersWithoutAGap) {
     std::atomic<bool> isRunning{ true };
     std::thread offline([&] {
         while (isRunning) {
-            gate.enterPatiently();
+            gate.enterPatiently(true, [] { return false; });
             gate.leave(1ms);
         }
     });
@@ -67,16 +67,39 @@ TEST(EngineGate, IsPassedWhileTheHostIsStoppedAndWhileItRendersWithoutAGap) {
 // A host that bounces without a word may then play live through the same plug-in: no block may wait any longer.
 TEST(EngineGate, TakesAHostForABouncingOneOnlyWhileItBounces) {
     EngineGate gate;
-    const auto play = [&gate](int blocks, std::chrono::milliseconds pause) {
+    const auto play = [&gate](int blocks, std::chrono::milliseconds length, std::chrono::milliseconds pause) {
         for (int i = 0; i < blocks; ++i) {
             std::this_thread::sleep_for(pause);
-            if (gate.tryEnter()) gate.leave(10ms);
+            if (gate.tryEnter()) gate.leave(length);
         }
     };
-    for (int i = 0; i < 1000 && !gate.isAheadOfTime(); ++i) play(100, 0ms);  // a busy machine may pause the bounce
+    play(10, 1000ms, 0ms);
     EXPECT_TRUE(gate.isAheadOfTime());
-    play(5, 10ms);
+    play(1, 10ms, 10ms);
     EXPECT_FALSE(gate.isAheadOfTime());
+}
+
+TEST(EngineGate, MakesABouncingHostWaitButNoneThatPlaysLive) {
+    const auto never = [] { return false; };
+    EngineGate gate;
+    auto visit = std::make_unique<EngineGate::Visit>(gate);
+    EXPECT_FALSE(gate.enterPatiently(false, never)) << "nothing is known yet";
+    visit.reset();
+    ASSERT_TRUE(gate.tryEnter());
+    gate.leave(150ms);  // a sound card with large buffers: the next block may be due then
+    visit = std::make_unique<EngineGate::Visit>(gate);
+    EXPECT_FALSE(gate.enterPatiently(false, never)) << "the visitor stays too long";
+    visit.reset();
+    ASSERT_TRUE(gate.tryEnter());
+    gate.leave(1min);
+    visit = std::make_unique<EngineGate::Visit>(gate);
+    std::thread visitor([&] {
+        std::this_thread::sleep_for(20ms);
+        visit.reset();
+    });
+    EXPECT_TRUE(gate.enterPatiently(false, never));
+    gate.leave(0ms);
+    visitor.join();
 }
 
 // Some hosts cut a block wherever a control moves. If the last piece is tiny, there is still time after it, and the
