@@ -1,5 +1,6 @@
 // The shape editor and the engine together: the player doesn't wait for answers, and both end with the same shapes.
 
+#include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/grid_messages.h"
 #include "tests/plugin/main_panel_rig.h"
 #include "tests/support/random_hand.h"
@@ -270,7 +271,7 @@ TEST_F(RandomShapeEditorHand, EndsWithTheEnginesShapesWhateverItDoes) {
     }
 }
 
-/// UNDO to the very beginning and REDO to the end, over strokes, tiles and sessions of the grid editor.
+/// UNDO to the very beginning and REDO to the end, over strokes, tiles, loaded sets and sessions of the grid editor.
 TEST_F(ShapeEditorHand, FindsBeginningAndEndOfAllItHasDone) {
     constexpr int steps = 25;
     const auto [first, end] = test::seedsFor(steps, 4);
@@ -282,7 +283,7 @@ TEST_F(ShapeEditorHand, FindsBeginningAndEndOfAllItHasDone) {
         const auto beginning = valuesOf(shapes());
         for (int step = 0; step < steps; ++step) {
             auto& curve = *main->shapeEditor()->CURVE_GL;
-            const int action = draw(8), shape = draw(static_cast<int>(shapes().size()));
+            const int action = draw(12), shape = draw(static_cast<int>(shapes().size()));
             way += ' ' + std::to_string(action);
             switch (action) {
                 case 0:
@@ -314,6 +315,29 @@ TEST_F(ShapeEditorHand, FindsBeginningAndEndOfAllItHasDone) {
                         .front()
                         ->handleCommandMessage(C::next);
                     break;
+                case 7:
+                    main->shapeEditor()->handleCommandMessage(draw(2) == 0 ? C::optimizeMorphs : C::simplifyMorphs);
+                    break;
+                case 8: {
+                    auto set = std::make_unique<SG>();
+                    set->SG_LFO_SHAPE.assign(1 + static_cast<std::size_t>(draw(5)), shapes().back());
+                    posts.post({ command::ReplaceShapes{ gate }, CommandPayload(std::move(set)) });
+                    break;
+                }
+                case 9:
+                    posts.post({ command::LoadShape{ .generator = gate, .shape = shape, .gridX = 4 * draw(2) },
+                                 CommandPayload(std::make_unique<KELO_SHAPE_Store>(shapes().front())) });
+                    break;
+                case 10: {
+                    KELO_ARRAY& column = strip();
+                    const auto at = [&column, middle = 0.5f * static_cast<float>(column.getWidth())](int tile) {
+                        return juce::Point(middle, middle * static_cast<float>(1 + 2 * tile));
+                    };
+                    press(column, at(0));
+                    drag(column, at(0), at(shape));
+                    release(column, at(shape));
+                    break;
+                }
                 default: {
                     main->shapeEditor()->handleCommandMessage(C::gridAdd);
                     settle();
