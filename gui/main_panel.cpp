@@ -133,15 +133,13 @@ const FFX_Element* KELO_GUI_MAIN::findElement(std::initializer_list<int> types, 
     return nullptr;
 }
 
-int KELO_GUI_MAIN::rateChoice() const {
-    const auto* const rate = findElement({ ElementKind::knob }, "RATE:");
-    return rate != nullptr ? quantize_01(rate->value, rateSteps) : -1;
+const FFX_Element* KELO_GUI_MAIN::rateKnob() const {
+    return findElement({ ElementKind::knob }, "RATE:");
 }
 
-void KELO_GUI_MAIN::moveRate(int choice) {
-    if (const auto* const rate = findElement({ ElementKind::knob }, "RATE:"))
-        view.moveControl(rate->hostParamIndex, static_cast<float>(juce::jlimit(0, rateSteps - 1, choice)) /
-                                                   static_cast<float>(rateSteps - 1));
+int KELO_GUI_MAIN::rateChoice() const {
+    const auto* const rate = rateKnob();
+    return rate != nullptr ? quantize_01(rate->value, rateSteps) : -1;
 }
 
 void KELO_GUI_MAIN::captureAllMorphs() {
@@ -165,9 +163,9 @@ void KELO_GUI_MAIN::captureMorph() {
 void KELO_GUI_MAIN::applyMorphs() {
     const auto* const curve = findElement({ ElementKind::followCurve, ElementKind::morphCurve }, "MORPHMENUDST1");
     if (curve == nullptr) return;
-    if (const auto* const morph = findElement({ ElementKind::knob }, "MORPHMENUSRC1"))
-        view.moveControl(morph->hostParamIndex, 0.0f);
-    post(command::ApplySnapshots{ .generator = { 0, curve->level, 0, curve->index } });
+    const auto* const rate = rateKnob();
+    post(command::ApplySnapshots{ .generator = { 0, curve->level, 0, curve->index },
+                                  .rateControl = rate != nullptr ? rate->hostParamIndex : -1 });
 }
 
 // ------------------------------------------------------------------------------------------------ what panels ask for

@@ -35,8 +35,8 @@ public:
     void setTheme(int theme) { context.theme = theme; }
     void setPreference(int index, bool on);
     void setLockMode(int mode);  // 0 none, 1..3, 4 the user's own
-    void moveRate(int choice);   // moves the rate control to this step, 0..24
-    int rateChoice() const;      // -1 if there is no such control
+    const FFX_Element* rateKnob() const;
+    int rateChoice() const;  // its step, 0..24, or -1 without one
 
     void paint(juce::Graphics& g) override;
     void resized() override;

@@ -87,7 +87,6 @@ void showMidiMap(Main& main, const report::MidiMap& report, COMMAND_POST& record
 
 void showKnobUndo(Main& main, const report::KnobUndo& undo) {
     main.presetPanel.setKnobUndo(undo.undoCount > 0, undo.redoCount > 0);
-    if (undo.hostParam >= 0) main.view.moveControl(undo.hostParam, undo.value);
 }
 
 void changePreference(Main& main, const report::PreferenceChanged& changed) {
@@ -215,7 +214,6 @@ constexpr ReportRow rows[] = {
     }>(),
     at<[](Main& m, const report::SelectorsMoved&) { m.view.update_HIDE_SHOW_FFX(); }>(),
     at<showKnobUndo>(),
-    at<[](Main& m, const report::RateChosen& r) { m.moveRate(r.choice); }>(),
     at<showMidiMap>(),
     at<[](Main& m, const report::MidiActivity&) { m.presetPanel.midiActivity(); }>(),
 
@@ -269,7 +267,7 @@ constexpr ReportRow rows[] = {
     at<[](Main& m, const report::GridRateChosen& r) { withGrid(m, [&](auto& grid) { grid.flashRate(r.choice); }); }>(),
 };
 
-constexpr int firstReport = firstCommandCode, lastReport = 579;
+constexpr int firstReport = firstCommandCode, lastReport = 578;
 
 constexpr auto table = [] {
     std::array<const ReportRow*, lastReport - firstReport + 1> byCode{};

@@ -24,7 +24,7 @@ void KELOAudioProcessor::grant(int wished) {
         wished |= sendMidiMap;
     }
     if ((wished & followLoad) != 0) {  // undoing older knob steps would bring back parts of another sound
-        knob_undo.Clear();
+        face_undo.Clear();
         const EngineGate::Visit visit(gate);
         postKnobUndo();
     }
@@ -104,15 +104,13 @@ void KELOAudioProcessor::Update_SNAPSHOTS_to_GUI() {
         post({ report::SnapshotSet{ .snapshot = i++ }, CommandPayload(std::move(copy)) });
 }
 
-void KELOAudioProcessor::postKnobUndo(int hostParam, float value) {
-    post(report::KnobUndo{ .hostParam = hostParam,
-                           .undoCount = static_cast<int>(knob_undo.undoCount()),
-                           .redoCount = static_cast<int>(knob_undo.redoCount()),
-                           .value = value });
+void KELOAudioProcessor::postKnobUndo() {
+    post(report::KnobUndo{ .undoCount = static_cast<int>(face_undo.undoCount()),
+                           .redoCount = static_cast<int>(face_undo.redoCount()) });
 }
 
-void KELOAudioProcessor::keepKnobStep(const KnobStep& before) {
-    knob_undo.AddPrevValue(before);
+void KELOAudioProcessor::keepFaceStep(FaceStep step) {
+    face_undo.AddPrevValue(std::move(step));
     const EngineGate::Visit visit(gate);
     postKnobUndo();
 }

@@ -99,16 +99,16 @@ void GridSession::finish(bool cancels, int heldKeys) {
             edit.isStored = optimizes && end.isAllMade;
             if (edit.isStored) optimizeMorphs(end.shapes, (heldKeys & 2) != 0, &curves);
             edit.shapes = std::move(end.shapes);
-            edit.follow(work.own, work.rate);
+            edit.follow(work.own, { work.rate });
             count = static_cast<int>(edit.shapes.size());
             firstMade = work.adds ? static_cast<int>(work.own->shapes.size()) : 0;
             edit.selected = count - 1;
         } else if (end.undo.empty()) {
             edit.bringBack(*work.own);
-            edit.rate = work.rate.reversed();
+            edit.controls = { work.rate.reversed() };
         } else {  // as if it had been kept and undone: REDO restores it
-            edit.follow(work.own, work.rate);
-            edit.undo({ std::move(end.undo), edit.settings.SG_SHAPE_MORPH_MODE, 1.0f, edit.copy.strokes });
+            edit.follow(work.own, { work.rate });
+            edit.undo({ std::move(end.undo), edit.settings.SG_SHAPE_MORPH_MODE, 1.0f, edit.copy.strokes, edit.after });
         }
         return true;
     });
@@ -195,10 +195,11 @@ void GridSession::adaptRate() {
         const bool isLinked = linked != std::end(linkedRates);
         const LinkedRate& next = linkedRates[isLinked ? (linked - std::begin(linkedRates) + 1) % 3 : 0];
         choice = next.halvings == 0 ? 16 : next.halvings;
-        edit.rate = { rate, present, positionOfStep(next.step, rateSteps) };
+        const ControlMove move{ rate, present, positionOfStep(next.step, rateSteps) };
+        edit.controls = { move };
         ControlMove& sinceBegin = edit.grid.rate;
-        if (sinceBegin.control != rate || sinceBegin.to != present) sinceBegin = edit.rate;  // or since it was turned
-        sinceBegin.to = edit.rate.to;
+        if (sinceBegin.control != rate || sinceBegin.to != present) sinceBegin = move;  // or since it was turned
+        sinceBegin.to = move.to;
         if (isLinked) grid.setHalvings(next.halvings);
         return true;
     });

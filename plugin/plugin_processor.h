@@ -18,10 +18,17 @@
 
 namespace tovex {
 
-/// A control's position before the user moved it.
 struct KnobStep {
     int hostParam = -1;  // place in HOST_PARAMS
     float value = 0.0f;
+};
+
+/// One action of the player on the face: the controls that it moved, where they were before, or the curve that it
+/// changed. That one's history knows the shapes, and the controls that moved with them.
+struct FaceStep {
+    std::vector<KnobStep> knobs = {};
+    SG_ID curve = noGenerator;
+    std::uint32_t before = 0, after = 0;  // SG::shapeState: if it is another one, the curve has been edited since
 };
 
 /// A copy for the shape editor. The numbers say which strokes, loaded presets and changed lists it already contains.
@@ -131,9 +138,8 @@ public:
     void postGenerator(GeneratorCopy copy);  // [gate] opens the shape editor, or refreshes it
     void sendEditedGenerator();              // [service]
     void Update_SNAPSHOTS_to_GUI();          // [service]
-    /// Reports how many steps can be undone and redone, and the control that now moves, if any. [service, gate]
-    void postKnobUndo(int hostParam = -1, float value = 0.0f);
-    void keepKnobStep(const KnobStep& before);  // [service] so that UNDO can restore it
+    void postKnobUndo();                     // [service, gate] reports how many steps can be undone and redone
+    void keepFaceStep(FaceStep step);        // [service] so that UNDO can take it back
     /// A shape has changed: the preset counts as edited, and the host offers to save its project.
     void noteEdit() noexcept;  // [audio, gate]
     /// Something that isn't a parameter has changed, such as the preset. [outside]
@@ -167,7 +173,7 @@ public:
     // ===== State of the service thread, for its commands =====
 
     std::vector<ShapeSnapshot> shape_snapshots;  // up to SG::maxShapes
-    ChangesManager<KnobStep> knob_undo;
+    ChangesManager<FaceStep> face_undo;
     GridSession grid_session{ *this };
 
 private:

@@ -8,11 +8,22 @@
 #include <algorithm>
 
 namespace tovex {
+namespace {
 
-void ShapeEdit::follow(std::shared_ptr<const ShapeList> before, const ControlMove& rateBetween) {
+/// The host sees a gesture, as with any other movement of a knob.
+void moveMorphKnob(Engine_FX_Chain& chain, const SG_ID& generator, float position) noexcept {
+    KELO_HOST_PARAM* const knob = chain.host.at(morphSourceOf(chain, generator));
+    if (knob == nullptr || isSamePosition(knob->position(), position)) return;
+    knob->setFromPlayer(position);
+    (void)chain.get_HOST_PARAM_shape_morph(knob->HP_MASTER_INDEX);  // with the new shapes, not a block later
+}
+
+}  // namespace
+
+void ShapeEdit::follow(std::shared_ptr<const ShapeList> list, std::vector<ControlMove> between) {
     auto history =
         copy.history != nullptr ? std::make_shared<ShapeHistory>(*copy.history) : std::make_shared<ShapeHistory>();
-    history->AddPrevValue({ std::move(before), rateBetween });
+    history->AddPrevValue({ std::move(list), std::move(between) });
     copy.history = std::move(history);
     copy.strokes = std::make_shared<StrokeHistory>();
 }
@@ -22,9 +33,11 @@ bool ShapeEdit::step(ShapeList left, bool isForward) {
     auto history = std::make_shared<ShapeHistory>(*copy.history);
     const ShapeHistoryStep* const next = isForward ? history->nextRedo() : history->nextUndo();
     if (next == nullptr) return false;
-    ShapeHistoryStep now{ std::make_shared<const ShapeList>(std::move(left)), next->rate };
+    ShapeHistoryStep now{ std::make_shared<const ShapeList>(std::move(left)), next->controls };
     isForward ? history->redo(now) : history->undo(now);
-    rate = isForward ? now.rate : now.rate.reversed();
+    controls = std::move(now.controls);
+    if (!isForward)
+        for (ControlMove& move : controls) move = move.reversed();
     bringBack(*now.list);
     copy.history = std::move(history);
     return true;
@@ -35,6 +48,7 @@ void ShapeEdit::bringBack(const ShapeList& list) {
     settings.SG_SHAPE_MORPH_MODE = list.morphMode;
     morph = list.morph;
     copy.strokes = list.strokes;
+    after = list.state;
 }
 
 void reportShapeHistory(KELOAudioProcessor& processor, const SG& live) noexcept {
@@ -48,15 +62,42 @@ bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator,
                   const std::function<bool(ShapeEdit&)>& change) {
     if (processor.grid_session.isOn(generator)) processor.grid_session.finish(false, 0);
     return changeShapesInGridEditor(processor, generator, [&change](ShapeEdit& edit) {
-        auto before = std::make_shared<ShapeList>(edit.present());
+        auto before = std::make_shared<const ShapeList>(edit.present());
         if (!change(edit)) return false;
-        if (edit.morphBefore >= 0.0f) before->morph = clamp01(edit.morphBefore);
         if (edit.joinsLastStep)
             edit.copy.strokes = std::make_shared<StrokeHistory>();
         else
-            edit.follow(std::move(before));
+            edit.follow(std::move(before), edit.controls);
         return true;
     });
+}
+
+void changeShapesOnFace(KELOAudioProcessor& processor, const SG_ID& generator,
+                        const std::function<bool(ShapeEdit&)>& change) {
+    FaceStep step{ .curve = generator };
+    const bool hasChanged = changeShapes(processor, generator, [&](ShapeEdit& edit) {
+        step.before = edit.before;
+        step.after = edit.after;
+        return change(edit);
+    });
+    if (hasChanged) processor.keepFaceStep(std::move(step));
+}
+
+bool stepThroughShapes(KELOAudioProcessor& processor, const SG_ID& generator, bool isForward,
+                       std::optional<std::uint32_t> from) {
+    return changeShapesInGridEditor(processor, generator, [&](ShapeEdit& edit) {
+        if (edit.grid.isOn() || (from && *from != edit.before)) return false;
+        return isForward ? edit.redo(edit.present()) : edit.undo(edit.present());
+    });
+}
+
+int morphSourceOf(Engine_FX_Chain& chain, const SG_ID& generator) noexcept {
+    const SG* const source = chain.get_PARENT_SG_move_this_one_auto(generator);
+    const int master = source != nullptr ? chain.get_master_index(source->settings) : -1;
+    const auto& controls = chain.host.HOST_PARAMS;
+    for (std::size_t i = 0; i < controls.size() && master >= 0; ++i)
+        if (controls[i]->HP_MASTER_INDEX == master && !controls[i]->HP_IS_CHOICE) return static_cast<int>(i);
+    return -1;
 }
 
 bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator,
@@ -64,14 +105,14 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
     Engine_FX_Chain& chain = processor.fx_chain;
     for (;;) {
         auto next = std::make_unique<SG>();  // after the swap it holds the old shapes, which are freed outside the gate
-        std::uint32_t changesSoFar = 0;
-        GeneratorCopy shown;  // for the editor, if it is open on this one
+        GeneratorCopy shown;                 // for the editor, if it is open on this one
         bool isShown = false;
         {
             const EngineGate::Visit visit(processor.gate);
             const SG* const live = chain.get_modulator(generator);
             if (live == nullptr) return false;
-            changesSoFar = live->shapeChanges;
+            next->shapeChanges = live->shapeChanges;
+            next->shapeState = live->shapeState;
             next->settings = live->settings;
             *next->looks = *live->looks;  // the editor's copy comes from this one
             next->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
@@ -80,13 +121,17 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             next->history = live->history;
             isShown = chain.isEdited(generator);
             // Where the morph is heading: its control may still be gliding there.
-            if (isShown) next->set_morph_position(chain.editor.MORPH_CHOSEN);
+            if (isShown)
+                next->set_morph_position(chain.editor.MORPH_CHOSEN);
+            else if (const KELO_HOST_PARAM* const knob = chain.host.at(morphSourceOf(chain, generator)))
+                next->set_morph_position(knob->position());
             shown.lastStroke = chain.editor.LAST_STROKE;
             shown.loads = chain.editor.LOADS;
         }
 
         ShapeEdit edit{ .copy = *next };
         if (!change(edit)) return false;
+        next->shapeState = edit.after;
         next->Update_Morph();
         const int count = static_cast<int>(edit.shapes.size()), morphMode = edit.settings.SG_SHAPE_MORPH_MODE;
         std::unique_ptr<KELO_SHAPE_Store> previewed;
@@ -100,7 +145,7 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             const EngineGate::Visit visit(processor.gate);
             SG* const live = chain.get_modulator(generator);
             if (live == nullptr) return false;
-            if (live->shapeChanges != changesSoFar) continue;
+            if (live->shapeChanges != next->shapeChanges) continue;
             live->swapShapes(*next);
             live->settings.SG_SHAPE_MORPH_MODE = morphMode;
             const auto moveMorph = [&](float position) {
@@ -108,6 +153,7 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
                 if (isShown) chain.editor.MORPH_CHOSEN = position;
             };
             if (edit.morph) moveMorph(*edit.morph);
+            if (edit.morph && !isShown) moveMorphKnob(chain, generator, *edit.morph);
             if (edit.selected >= 0) moveMorph(positionOfStep(edit.selected, count));
             chain.shapesHaveChanged(*live);
             // The morph may stand between two shapes of one list and on a shape of the other.
@@ -124,10 +170,10 @@ bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& genera
             if (edit.selected >= 0) chain.selectShape(*live, edit.selected);
             // The knob that drives the morph may have been turned since, and would move it away again.
             if (edit.morph) chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(live, InputSlot::morph, *edit.morph);
-            if (edit.rate.control >= 0) {
-                KELO_HOST_PARAM& rate = *chain.host.HOST_PARAMS[static_cast<std::size_t>(edit.rate.control)];
-                if (rate.position() == edit.rate.from) rate.setFromEngine(edit.rate.to);
-            }
+            for (const ControlMove& move : edit.controls)
+                if (KELO_HOST_PARAM* const control = chain.host.at(move.control);
+                    control != nullptr && isSamePosition(control->position(), move.from))
+                    control->setFromPlayer(move.to);
             if (isShown)
                 for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
             if (edit.isStored) processor.noteEdit();

@@ -44,10 +44,14 @@ struct HostSide {
     double SAMPLE_RATE = -1.0;
     int HOST_BLOCK = 0;
     bool COMPUTE_WAVEFORMS = true;
-    bool READAHEAD = false;               // set by the processor before every slice
-    bool SYNC_CHANGED = true;             // for the processor: align the transport again
-    std::atomic<bool> needsLook{ true };  // something that a block takes over from HOST_PARAMS has changed
-    HostParamList HOST_PARAMS;            // in the host's order, which never changes
+    bool READAHEAD = false;                          // set by the processor before every slice
+    bool SYNC_CHANGED = true;                        // for the processor: align the transport again
+    std::atomic<bool> needsLook{ true };             // something that a block takes over from HOST_PARAMS has changed
+    HostParamList HOST_PARAMS;                       // in the host's order, which never changes
+    KELO_HOST_PARAM* at(int place) const noexcept {  // null without one
+        const auto i = static_cast<std::size_t>(place);
+        return i < HOST_PARAMS.size() ? HOST_PARAMS[i].get() : nullptr;
+    }
 };
 
 /// Which controller moves which control, and the control that is waiting for one.

@@ -24,6 +24,12 @@ public:
     /// The value that the next undo would restore, or null.
     const Value* nextUndo() const noexcept { return undoList.empty() ? nullptr : &undoList.back(); }
     const Value* nextRedo() const noexcept { return redoList.empty() ? nullptr : &redoList.back(); }
+    /// To what the last change replaced, something can be added that was changed along with it. Null without one.
+    Value* newest() noexcept { return undoList.empty() ? nullptr : &undoList.back(); }
+    /// Forgets what the next undo or redo would restore.
+    void dropNext(bool isForward) noexcept {
+        if (auto& list = isForward ? redoList : undoList; !list.empty()) list.pop_back();
+    }
     void Clear() noexcept {
         undoList.clear();
         redoList.clear();

@@ -135,7 +135,7 @@ bool SG::replaceShape(int index, ShapeStroke& stroke) noexcept {
     }
     settings.fast_case = -1;
     morph_dirty = true;
-    ++shapeChanges;
+    shapeState = ++shapeChanges;
     return true;
 }
 
@@ -145,6 +145,7 @@ void SG::swapShapes(SG& prepared) noexcept {
     std::swap(SG_LFO_MORPH_START, prepared.SG_LFO_MORPH_START);
     std::swap(SG_LFO_MORPH_END, prepared.SG_LFO_MORPH_END);
     std::swap(SG_LFO_SHAPE_MORPHED, prepared.SG_LFO_SHAPE_MORPHED);
+    std::swap(shapeState, prepared.shapeState);
     swapHistory(prepared);
     ++shapeChanges;
     for (SG* generator : { this, &prepared }) {
@@ -166,7 +167,7 @@ void SG::setShapeSpeed(int index, float speed) noexcept {
     if (i > 0 && i <= SG_LFO_MORPH_END.size()) SG_LFO_MORPH_END[i - 1].speed = speed;
     settings.fast_case = -1;
     morph_dirty = true;
-    ++shapeChanges;
+    shapeState = ++shapeChanges;
 }
 
 KELO_SHAPE_Store* SG::Update_SG_LFO_SHAPE_MORPHED(bool* changed, bool force) noexcept {

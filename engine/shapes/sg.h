@@ -252,6 +252,7 @@ public:
     std::shared_ptr<StrokeHistory> strokes;                              // there; null until an editor shows it
     std::shared_ptr<const ShapeHistory> history;                         // other lists; null if there are none
     std::uint32_t shapeChanges = 0;  // raised by every stroke and swap: shapes prepared before it are out of date
+    std::uint32_t shapeState = 0;    // its value when these shapes were made: UNDO and REDO bring it back with them
 
     std::unique_ptr<KELO_SHAPE_Store> display_shape;  // left by an effect; the knob update takes it
     bool to_delete = false;

@@ -4,7 +4,9 @@
 
 #include "engine/shapes/editable_shape.h"
 
+#include <cstdint>
 #include <memory>
+#include <vector>
 
 namespace tovex {
 
@@ -38,6 +40,7 @@ struct ShapeList {
     int morphMode = MorphMode::eased;
     float morph = 0.0f;
     std::shared_ptr<StrokeHistory> strokes;
+    std::uint32_t state = 0;  // SG::shapeState
 };
 
 /// A control that was moved along with a list.
@@ -50,7 +53,7 @@ struct ControlMove {
 
 struct ShapeHistoryStep {
     std::shared_ptr<const ShapeList> list;
-    ControlMove rate;  // between this list and the one that followed it
+    std::vector<ControlMove> controls;  // between this list and the one that followed it
 };
 
 /// Ten shapes that are added one by one must not push out what was there before them.

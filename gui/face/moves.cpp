@@ -71,7 +71,8 @@ void Moves::show(int element, float value) {
 void Moves::close(const Move& move) {
     KELO_HOST_PARAM& control = *controls[static_cast<std::size_t>(move.hostParam)];
     control.endEdit();
-    if (move.undo == withUndo) post(command::StoreKnobValue{ move.hostParam, move.before });
+    if (move.undo == withUndo && !isSameStep(move.value, move.before))
+        post(command::StoreKnobValue{ move.hostParam, move.before, std::exchange(hasStep, true) });
     model.hold(model.findByHostParam(move.hostParam), false, nowMs());
 }
 

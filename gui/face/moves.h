@@ -1,5 +1,5 @@
-// The player's movements as host and engine see them. Each is one gesture and one undo step, however many values it
-// passes through. Nothing is sent while nothing changes.
+// The player's movements as host and engine see them. Each is one gesture, however many values it passes through, and
+// all that belong to one action are one step to undo. Nothing is sent while nothing changes.
 #pragma once
 
 #include "engine/chain/host_param_list.h"
@@ -19,6 +19,8 @@ public:
     Moves(Model& model, const HostParamList& controls, Post post);
     ~Moves() { endAll(); }
 
+    /// All that moves from here on, until the next action begins, is one step to undo.
+    void beginAction() noexcept { hasStep = false; }
     /// Continues until `end`. True when the value has changed.
     bool move(int element, float value, Undo undo = withUndo);
     void end(int element);
@@ -47,6 +49,7 @@ private:
     const HostParamList& controls;
     Post post;
     std::vector<Move> open;
+    bool hasStep = false;  // the present action has moved something already
 };
 
 }  // namespace tovex::face

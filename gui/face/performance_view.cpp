@@ -170,11 +170,6 @@ void KELO_OPENGL_FINAL_FX::setFade(float level) {
     if (std::exchange(blackLevel, level) != level) repaint();
 }
 
-void KELO_OPENGL_FINAL_FX::moveControl(int hostParam, float value) {
-    moves.set(model.findByHostParam(hostParam), value, face::Moves::withoutUndo);
-    changed();
-}
-
 KELO_OPENGL_FINAL_FX::HoverHelp KELO_OPENGL_FINAL_FX::hoverHelp() const {
     const FFX_Element* const element = model.find(hovered.element);
     if (element == nullptr) return {};

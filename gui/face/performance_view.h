@@ -38,8 +38,6 @@ public:
     void showHelpLine(HelpLine line);
     void showDrop(Drop kind, const juce::String& name);
     void setFade(float level);  // 0 clear .. 1 black
-    /// One gesture for the host, and no undo step.
-    void moveControl(int hostParam, float value);
 
     struct HoverHelp {
         juce::String text;

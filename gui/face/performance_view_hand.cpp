@@ -31,6 +31,7 @@ void KELO_OPENGL_FINAL_FX::mouseEnter(const juce::MouseEvent& event) {
 }
 void KELO_OPENGL_FINAL_FX::mouseExit(const juce::MouseEvent&) {
     pointer.reset();
+    if (turned >= 0) letGo();  // so that UNDO, which isn't on the face, finds the turn of the wheel
     lookUnderMouse();
 }
 
@@ -76,6 +77,9 @@ void KELO_OPENGL_FINAL_FX::mouseDown(const juce::MouseEvent& event) {
     const FFX_Element* const element = model.find(target.element);
     if (element == nullptr || !face::isEditable(*element)) return;
 
+    // A double-click on a knob is one action, though its first press may already have woken something.
+    const bool isSecondPress = event.getNumberOfClicks() == 2 && target.kind == Target::knob && doubleClick.isMeant();
+    if (!isSecondPress) moves.beginAction();
     pressed = target;
     pressedAt = event.position;
     changed();
@@ -283,6 +287,7 @@ void KELO_OPENGL_FINAL_FX::mouseWheelMove(const juce::MouseEvent& event, const j
         return Component::mouseWheelMove(event, wheel);
     if (turned != target.element) {
         letGo();
+        moves.beginAction();
         turned = target.element;
         wheelRest = 0.0f;
     }

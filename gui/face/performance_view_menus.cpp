@@ -109,15 +109,14 @@ void KELO_OPENGL_FINAL_FX::openShapeMenu(int curve) {
 }
 
 void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) {
-    const int curve = model.findById(menu.level, menu.index), knob = model.morphPartnerOf(curve);
+    const int curve = model.findById(menu.level, menu.index);
     if (item == 0 || curve < 0 || menu.preset != presetCount) return;
     const SG_ID generator{ 0, menu.level, 0, menu.index };
     const int n = menu.shapes;
     if (item == insertShape) {
         // The new shape is inserted after the nearest one that isn't the last.
         const int before = quantize_01(menu.morph, n - 1);
-        moves.set(knob, n < 2 ? 1.0f : static_cast<float>(before + 1) / static_cast<float>(n));
-        post({ command::InsertShape{ generator, before, menu.morph }, payloadOf(menu.shape) });
+        post({ command::InsertShape{ generator, before }, payloadOf(menu.shape) });
     } else if (item == removeShape) {
         post(command::RemoveShape{ generator, quantize_01(menu.morph, n) });
     } else if (item == startWithShape || item == startWithRange) {
@@ -125,23 +124,24 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
         if (item == startWithRange)
             for (auto& segment : shape.segments)
                 for (float* y : { &segment.y1, &segment.y2 }) *y = clamp01(menu.span.bottom() + *y * menu.span.range);
-        moves.set(knob, 0.0f);
-        post({ command::StartWithShape{ generator, menu.morph }, payloadOf(shape) });
+        post({ command::StartWithShape{ generator }, payloadOf(shape) });
     } else if (item == reverseShapes) {
         post(command::ReverseShapes{ generator });
     } else if (item == applyRange) {
         // A window that never opens completely must stay where it is. It already narrows the shapes, so they get only
         // the rest.
         const float widest = model.reachOf(curve).widest;
-        post(command::ScaleShapes{ generator, menu.span.range / widest, menu.span.offset });
-        moves.set(model.rangeSourceOf(curve), 1.0f);
-        if (widest >= 1.0f) moves.set(model.offsetSourceOf(curve), 0.0f);
+        const auto controlOf = [this](int index) {
+            const FFX_Element* const element = model.find(index);
+            return element != nullptr ? element->hostParamIndex : -1;
+        };
+        post(command::ScaleShapes{ generator, menu.span.range / widest, menu.span.offset,
+                                   controlOf(model.rangeSourceOf(curve)),
+                                   widest >= 1.0f ? controlOf(model.offsetSourceOf(curve)) : -1 });
+    } else if (item >= firstBasic) {
+        post(command::CreateBasicMorph{ generator, item - firstBasic });
     } else {
-        moves.set(knob, 0.0f);
-        if (item >= firstBasic)
-            post(command::CreateBasicMorph{ generator, item - firstBasic, menu.morph });
-        else
-            post(command::CreateBasicRetime{ generator, item - firstRetime, menu.morph });
+        post(command::CreateBasicRetime{ generator, item - firstRetime });
     }
     changed();
 }
@@ -164,6 +164,7 @@ void KELO_OPENGL_FINAL_FX::openChoiceMenu(int knob) {
     context.prompts.showMenu(*this, menu, [this, address, count = names.size(), preset = presetCount](int item) {
         const int chosen = model.findById(address.ID_LV, address.ID_SG);
         if (item == 0 || chosen < 0 || preset != presetCount) return;
+        moves.beginAction();
         if (moves.set(chosen, positionOfStep(item - 1, count))) tellEdited();
         changed();
     });

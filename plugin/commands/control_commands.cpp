@@ -1,21 +1,17 @@
-// Commands of the performance view: texts, elements, and UNDO for knobs.
+// Commands of the performance view: texts, elements, and UNDO of what the player does there.
 
 #include "engine/chain/messages/view_messages.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
+#include "plugin/shape_lists.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace tovex {
 namespace {
 
 using Processor = KELOAudioProcessor;
-
-KELO_HOST_PARAM* controlAt(Processor& processor, int hostParam) {
-    const auto& controls = processor.fx_chain.host.HOST_PARAMS;  // never changes
-    const auto place = static_cast<std::size_t>(hostParam);
-    return place < controls.size() ? controls[place].get() : nullptr;
-}
 
 void sendValueText(Processor& processor, const command::RequestValueText& request) {
     const auto& masters = processor.fx_chain.MASTER_SG_CHAIN;
@@ -24,33 +20,49 @@ void sendValueText(Processor& processor, const command::RequestValueText& reques
 }
 
 void storeKnobStep(Processor& processor, const command::StoreKnobStep& step) {
-    if (const auto* const control = controlAt(processor, step.hostParam))
-        processor.keepKnobStep({ step.hostParam, control->position() });
+    if (const auto* const control = processor.fx_chain.host.at(step.hostParam))
+        processor.keepFaceStep({ .knobs = { { step.hostParam, control->position() } } });
 }
 
 void storeKnobValue(Processor& processor, const command::StoreKnobValue& step) {
-    if (controlAt(processor, step.hostParam) != nullptr && std::isfinite(step.value))
-        processor.keepKnobStep({ step.hostParam, clamp01(step.value) });
+    if (processor.fx_chain.host.at(step.hostParam) == nullptr || !std::isfinite(step.value)) return;
+    const KnobStep knob{ step.hostParam, clamp01(step.value) };
+    FaceStep* const last = step.joinsLastStep ? processor.face_undo.newest() : nullptr;
+    if (last == nullptr) return processor.keepFaceStep({ .knobs = { knob } });
+    if (std::ranges::find(last->knobs, knob.hostParam, &KnobStep::hostParam) == last->knobs.end())
+        last->knobs.push_back(knob);
 }
 
-/// The window sets the control to its older value and notifies the host. The present value is kept for the way back.
-void stepKnobs(Processor& processor, bool (ChangesManager<KnobStep>::*step)(KnobStep&), const KnobStep* next) {
-    KnobStep current = next != nullptr ? *next : KnobStep{};
-    if (const auto* const control = controlAt(processor, current.hostParam)) current.value = control->position();
-    const bool hasMoved = next != nullptr && (processor.knob_undo.*step)(current);
+/// Each control gets its older position, and the present one is kept for the way back.
+void exchangePositions(Engine_FX_Chain& chain, std::vector<KnobStep>& knobs) noexcept {
+    for (KnobStep& knob : knobs) {
+        KELO_HOST_PARAM& control = *chain.host.HOST_PARAMS[static_cast<std::size_t>(knob.hostParam)];
+        control.setFromPlayer(std::exchange(knob.value, control.position()));
+    }
+    chain.markEdited();
+}
+
+/// Takes the player's last action back, or the last one that was taken back forward again. What the shape editor has
+/// changed since then belongs to its own UNDO, and is left out here.
+template <bool isRedo, typename Command>
+void stepThroughActions(Processor& processor, const Command&) {
+    auto& steps = processor.face_undo;
+    while (const FaceStep* const next = isRedo ? steps.nextRedo() : steps.nextUndo()) {
+        FaceStep step = *next;
+        const bool isCurve = step.curve != noGenerator;
+        if (isCurve && !stepThroughShapes(processor, step.curve, isRedo, isRedo ? step.before : step.after)) {
+            steps.dropNext(isRedo);
+            continue;
+        }
+        if (!isCurve) {
+            const EngineGate::Visit visit(processor.gate);
+            exchangePositions(processor.fx_chain, step.knobs);
+        }
+        isRedo ? steps.redo(step) : steps.undo(step);
+        break;
+    }
     const EngineGate::Visit visit(processor.gate);
-    if (hasMoved)
-        processor.postKnobUndo(current.hostParam, current.value);
-    else
-        processor.postKnobUndo();
-}
-
-void undoKnob(Processor& processor, const command::UndoKnob&) {
-    stepKnobs(processor, &ChangesManager<KnobStep>::undo, processor.knob_undo.nextUndo());
-}
-
-void redoKnob(Processor& processor, const command::RedoKnob&) {
-    stepKnobs(processor, &ChangesManager<KnobStep>::redo, processor.knob_undo.nextRedo());
+    processor.postKnobUndo();
 }
 
 void setUnit(Processor& processor, const command::SetUnit& change) {
@@ -68,8 +80,8 @@ constexpr CommandRow rows[] = {
     inEngine<sendValueText>(),
     inService<storeKnobStep>(),
     inService<storeKnobValue>(),
-    inService<undoKnob>(),
-    inService<redoKnob>(),
+    inService<stepThroughActions<false, command::UndoKnob>>(),
+    inService<stepThroughActions<true, command::RedoKnob>>(),
     inEngine<setUnit>(),
     inService<sendElements>(),
     inEngine<[](Processor& p, const command::ResendValueTexts&) { p.fx_chain.forget_sent_labels(); }>(),

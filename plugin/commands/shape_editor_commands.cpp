@@ -12,16 +12,6 @@ namespace {
 
 using Processor = KELOAudioProcessor;
 
-/// The host's control that moves the morph of a generator, as its place in HOST_PARAMS, or -1.
-int morphSourceOf(Engine_FX_Chain& chain, const SG_ID& generator) noexcept {
-    const SG* const source = chain.get_PARENT_SG_move_this_one_auto(generator);
-    const int master = source != nullptr ? chain.get_master_index(source->settings) : -1;
-    const auto& controls = chain.host.HOST_PARAMS;
-    for (std::size_t i = 0; i < controls.size() && master >= 0; ++i)
-        if (controls[i]->HP_MASTER_INDEX == master && !controls[i]->HP_IS_CHOICE) return static_cast<int>(i);
-    return -1;
-}
-
 /// Returns the previous position of the control that drives the morph, if this moves it.
 std::optional<KnobStep> leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcept {
     const int count = static_cast<int>(sg.SG_LFO_SHAPE.size());
@@ -70,7 +60,7 @@ void openShapeEditor(Processor& processor, const command::OpenShapeEditor& comma
             processor.post(report::ZoomWindow{
                 .from = command.zoomFrom, .to = command.zoomTo, .isByWheel = command.isZoomByWheel });
     }
-    if (moved) processor.keepKnobStep(*moved);
+    if (moved) processor.keepFaceStep({ .knobs = { *moved } });
 }
 
 void refreshShapeEditor(Processor& processor, const command::RefreshShapeEditor&) {
@@ -113,7 +103,7 @@ void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& com
         processor.post(report::ShapeEditorClosed{});
         processor.post(report::ShapeHistoryChanged{});
     }
-    if (moved) processor.keepKnobStep(*moved);
+    if (moved) processor.keepFaceStep({ .knobs = { *moved } });
     // If a morph is being made from snapshots, they show what has been drawn.
     if (const auto copy = processor.copyOf(edited); copy.sg != nullptr && !processor.shape_snapshots.empty()) {
         processor.shape_snapshots.clear();

@@ -39,16 +39,16 @@ void insertBehind(ShapeEdit& edit, int after, Shape shape) {
 void insertShape(Processor& processor, const command::InsertShape& command, COMMAND_POST& record) {
     const auto* const shape = record.payload.get<Shape>();
     if (shape == nullptr) return;
-    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
+    changeShapesOnFace(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.isFull()) return false;
         insertBehind(edit, command.after, *shape);
-        edit.morphBefore = command.morphBefore;
+        edit.morph = positionOfStep(edit.selected, static_cast<int>(edit.shapes.size()));
         return true;
     });
 }
 
 void removeShape(Processor& processor, const command::RemoveShape& command) {
-    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
+    changeShapesOnFace(processor, command.generator, [&](ShapeEdit& edit) {
         const int count = static_cast<int>(edit.shapes.size());
         if (count < 2) return false;
         edit.shapes.erase(edit.shapes.begin() + std::clamp(command.shape, 0, count - 1));
@@ -59,9 +59,9 @@ void removeShape(Processor& processor, const command::RemoveShape& command) {
 void startWithShape(Processor& processor, const command::StartWithShape& command, COMMAND_POST& record) {
     const auto* const shape = record.payload.get<Shape>();
     if (shape == nullptr) return;
-    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
+    changeShapesOnFace(processor, command.generator, [&](ShapeEdit& edit) {
         edit.shapes.assign(1, *shape);
-        edit.morphBefore = command.morphBefore;
+        edit.morph = 0.0f;
         return true;
     });
 }
@@ -81,7 +81,7 @@ bool reorder(ShapeEdit& edit, std::span<const std::uint8_t> order) {
 }
 
 void reverseShapes(Processor& processor, const command::ReverseShapes& command) {
-    changeShapes(processor, command.generator, [](ShapeEdit& edit) {
+    changeShapesOnFace(processor, command.generator, [](ShapeEdit& edit) {
         std::vector<std::uint8_t> order(edit.shapes.size());
         std::iota(order.rbegin(), order.rend(), std::uint8_t{ 0 });
         return reorder(edit, order);
@@ -91,19 +91,22 @@ void reverseShapes(Processor& processor, const command::ReverseShapes& command) 
 void scaleShapes(Processor& processor, const command::ScaleShapes& command) {
     if (!std::isfinite(command.scale) || !std::isfinite(command.centre)) return;
     const auto scaled = [&](float y) { return clamp01(command.scale * y + (1.0f - command.scale) * command.centre); };
-    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
+    changeShapesOnFace(processor, command.generator, [&](ShapeEdit& edit) {
         for (Shape& shape : edit.shapes)
             for (auto& segment : shape.segments) segment.y1 = scaled(segment.y1), segment.y2 = scaled(segment.y2);
+        edit.controls.clear();
+        for (const auto& [place, opened] : { std::pair(command.rangeControl, 1.0f), { command.offsetControl, 0.0f } })
+            if (const auto* const control = processor.fx_chain.host.at(place))
+                edit.controls.push_back({ place, control->position(), opened });
         return true;
     });
 }
 
 /// Replaces all shapes by two that morph evenly into each other.
-template <typename Command>
-void startWithPair(Processor& processor, const Command& command, Shape first, Shape second) {
-    changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
+void startWithPair(Processor& processor, const SG_ID& generator, Shape first, Shape second) {
+    changeShapesOnFace(processor, generator, [&](ShapeEdit& edit) {
         edit.shapes = { first, second };
-        edit.morphBefore = command.morphBefore;
+        edit.morph = 0.0f;
         edit.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
         return true;
     });
@@ -121,11 +124,12 @@ void createBasicMorph(Processor& processor, const command::CreateBasicMorph& com
     };
     if (command.choice < 0 || command.choice >= static_cast<int>(std::size(pairs))) return;
     const Pair& pair = pairs[command.choice];
-    if (pair.shape == FactoryShape::count) return startWithPair(processor, command, flatLine(0.0f), flatLine(1.0f));
+    if (pair.shape == FactoryShape::count)
+        return startWithPair(processor, command.generator, flatLine(0.0f), flatLine(1.0f));
     Shape flat, full;
     _fill_factory_shape(&flat, pair.shape, true, pair.isCentred);
     _fill_factory_shape(&full, pair.shape, false, false);
-    startWithPair(processor, command, flat, full);
+    startWithPair(processor, command.generator, flat, full);
 }
 
 void createBasicRetime(Processor& processor, const command::CreateBasicRetime& command) {
@@ -139,7 +143,7 @@ void createBasicRetime(Processor& processor, const command::CreateBasicRetime& c
           line({ { 0.0f, 0.0f, 0.5f, 0.5f, 0.5f, 1.0f }, { 0.5f, 1.0f, 0.5f, 0.5f, 1.0f, 0.0f } }) },  // both ways
     };
     if (command.choice < 0 || command.choice >= static_cast<int>(std::size(pairs))) return;
-    startWithPair(processor, command, pairs[command.choice].first, pairs[command.choice].second);
+    startWithPair(processor, command.generator, pairs[command.choice].first, pairs[command.choice].second);
 }
 
 // --- From the shape editor
@@ -211,13 +215,8 @@ void deleteShape(Processor& processor, const command::DeleteShape& command) {
 }
 
 void undoShapes(Processor& processor, const command::UndoShapes& command) {
-    bool isInGridEditor = false;
-    changeShapesInGridEditor(processor, command.generator, [&](ShapeEdit& edit) {
-        isInGridEditor = edit.grid.isOn();
-        if (isInGridEditor) return false;
-        return command.isRedo ? edit.redo(edit.present()) : edit.undo(edit.present());
-    });
-    if (isInGridEditor && !command.isRedo) processor.grid_session.finish(true, 0);
+    if (stepThroughShapes(processor, command.generator, command.isRedo)) return;
+    if (!command.isRedo && processor.grid_session.isOn(command.generator)) processor.grid_session.finish(true, 0);
 }
 
 void reorderShapes(Processor& processor, const command::ReorderShapes& command) {

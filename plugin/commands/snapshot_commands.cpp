@@ -1,7 +1,6 @@
 // Builds a morph from shapes that are set aside one after another, each as it was heard.
 
 #include "engine/chain/messages/shape_messages.h"
-#include "engine/chain/messages/view_messages.h"
 #include "engine/shapes/editable_shape.h"
 #include "engine/shapes/sync_rates.h"
 #include "plugin/commands.h"
@@ -62,15 +61,15 @@ void applySnapshots(Processor& processor, const command::ApplySnapshots& command
         if (rate >= 0) repeat(snapshot.shape, static_cast<float>(barsAt(rate) / barsAt(snapshot.rate)));
         shapes.push_back(std::move(snapshot.shape));
     }
-    const bool isApplied = changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
+    const KELO_HOST_PARAM* const control = processor.fx_chain.host.at(command.rateControl);
+    changeShapesOnFace(processor, command.generator, [&](ShapeEdit& edit) {
         if (shapes.empty()) return false;
         edit.shapes = shapes;
+        edit.morph = 0.0f;
+        if (control != nullptr && rate >= 0)
+            edit.controls = { { command.rateControl, control->position(), positionOfStep(rate, fastestRate + 1) } };
         return true;
     });
-    if (isApplied && rate >= 0) {
-        const EngineGate::Visit visit(processor.gate);
-        processor.post(report::RateChosen{ .choice = rate });
-    }
     processor.Update_SNAPSHOTS_to_GUI();
 }
 

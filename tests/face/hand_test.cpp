@@ -20,16 +20,18 @@ constexpr int left = juce::ModifierKeys::leftButtonModifier;
 struct Hand : testing::Test {
     /// What the host has received since the last call.
     std::string heard() { return std::exchange(rig.host->heard, {}); }
-    /// The steps for UNDO since the last call, such as "Talk 0.55": control and value before the movement.
+    /// The steps for UNDO since the last call, such as "Talk 0.55": control and value before the movement. A "+" stands
+    /// before what the same step takes back.
     std::vector<std::string> undoSteps() {
         std::vector<CommandRecord> commands;
         rig.view->fill_all_posts(commands);
         std::vector<std::string> steps;
         for (const auto& command : commands)
             if (const auto* step = command->as<command::StoreKnobValue>())
-                steps.push_back(
-                    std::string(rig.chain.host.HOST_PARAMS[static_cast<std::size_t>(step->hostParam)]->HP_NAME) + ' ' +
-                    juce::String(step->value, 2).toStdString());
+                steps.push_back((juce::String(step->joinsLastStep ? "+" : "") +
+                                 juce::String(rig.chain.host.at(step->hostParam)->HP_NAME) + " " +
+                                 juce::String(step->value, 2))
+                                    .toStdString());
         return steps;
     }
     float position(std::string_view caption) const {
@@ -134,7 +136,7 @@ TEST_F(Hand, TheBarMovesBothOfItsControls) {
     const test::Press handle{ .x = 0.97f, .y = 0.59f }, handleOfAll{ .x = 0.97f, .y = 0.5f };
     rig.doubleClick("VOICE", handle);
     EXPECT_EQ(heard(), "Talk( 1.00 Vowel( 0.50 ) ) ");
-    EXPECT_THAT(undoSteps(), ElementsAre("Talk 0.55", "Vowel 0.35"));
+    EXPECT_THAT(undoSteps(), ElementsAre("Talk 0.55", "+Vowel 0.35"));
 
     rig.press("VOICE", handleOfAll);
     rig.drag(-30.0f, 5.0f);
@@ -153,12 +155,23 @@ TEST_F(Hand, TouchingASleeperWakesWhatItNeeds) {
     rig.drag(0.0f, 50.0f);
     rig.release();
     EXPECT_EQ(heard(), "Pitch( 1.00 ) Melody( 0.46 ) ");
-    EXPECT_THAT(undoSteps(), ElementsAre("Pitch 0.00", "Melody 0.75"));
+    EXPECT_THAT(undoSteps(), ElementsAre("Pitch 0.00", "+Melody 0.75"));
 
     rig.click("MODE", { .x = 0.25f, .y = 0.6f });  // R, its lit key: it wakes RING and does nothing else
     EXPECT_EQ(heard(), "Ring( 1.00 ) ");
     rig.click("RING");
     EXPECT_EQ(heard(), "Ring( 0.00 ) ") << "a switch doesn't spring back";
+    EXPECT_THAT(undoSteps(), ElementsAre("Ring 0.00", "Ring 1.00")) << "two clicks";
+
+    rig.click("MODE", { .x = 0.75f, .y = 0.6f });
+    EXPECT_THAT(undoSteps(), ElementsAre("Ring 0.00", "+Ring Mode 0.17")) << "one click";
+    rig.click("RING");
+    (void)undoSteps();
+    rig.doubleClick("NOTE");
+    for (const auto& step : undoSteps()) EXPECT_EQ(step[0] == '+', step != "Ring 0.00") << step;
+    rig.wheel("NOTE", 0.1f);
+    rig.view->mouseExit(rig.event({}));
+    EXPECT_EQ(undoSteps().size(), 1u) << "UNDO isn't on the face: it must find the turn of the wheel";
 }
 
 TEST_F(Hand, ChangesNothingWhileItLearnsOrLocks) {

@@ -38,7 +38,7 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         control(*plugin, "Pulse").setValue(0.1f);
         play();
         plugin->fx_chain.preset.PRESET_EDITED = false;
-        plugin->knob_undo.Clear();
+        plugin->face_undo.Clear();
         tell(command::OpenShapeEditor{ .generator = gate, .isBlockEditor = true, .zoomFrom = 0.25f });
         const auto* const shown = sentWith<report::GeneratorOpened, SG>();
         ASSERT_NE(shown, nullptr);
@@ -61,10 +61,10 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         const bool hasMoved = c.choosesShape && !c.isPlayedByHost;
         EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED, hasMoved || c.isPlayedByHost);
         EXPECT_EQ(heard<report::PresetEdited>().size(), hasMoved ? 1u : 0u);
-        const KnobStep* const back = plugin->knob_undo.nextUndo();
+        const FaceStep* const back = plugin->face_undo.nextUndo();
         ASSERT_EQ(back != nullptr, hasMoved);
         if (hasMoved) {
-            EXPECT_FLOAT_EQ(back->value, 0.1f);
+            EXPECT_FLOAT_EQ(back->knobs.at(0).value, 0.1f);
         }
         EXPECT_EQ(heard<report::ShapeEditorClosed>().size(), 1u);
         tell(command::CloseShapeEditor{});
@@ -191,40 +191,64 @@ TEST_F(EditorCommands, AFeederIsAddedAndRemovedWithItsSlot) {
 }
 
 TEST_F(EditorCommands, KnobsGoBackAndForth) {
-    const int drive = place("Drive"), talk = place("Talk");
-    control(*plugin, "Drive").setValue(0.7f);
+    const int drive = place("Drive"), talk = place("Talk"), vowel = place("Vowel");
+    const auto turn = [this](const char* name, float to) { control(*plugin, name).setValue(to); };
+    turn("Drive", 0.7f);
     tell(command::StoreKnobValue{ drive, 0.2f });
-    control(*plugin, "Talk").setValue(0.4f);
-    tell(command::StoreKnobValue{ talk, 0.9f }, command::StoreKnobStep{ 999 });
+    turn("Talk", 0.4f);
+    turn("Vowel", 0.6f);
+    tell(command::StoreKnobValue{ talk, 0.9f }, command::StoreKnobValue{ vowel, 0.8f, true },
+         command::StoreKnobStep{ 999 });
     EXPECT_EQ(heard<report::KnobUndo>().back().undoCount, 2);
 
     struct Step {
         bool isUndo;
-        int hostParam;
-        float value;
+        float drive, talk, vowel;
         int undos, redos;
     };
     const Step steps[] = {
-        { true, talk, 0.9f, 1, 1 },   { true, drive, 0.2f, 0, 2 }, { true, -1, 0.0f, 0, 2 },
-        { false, drive, 0.7f, 1, 1 }, { false, talk, 0.4f, 2, 0 },
+        { true, 0.7f, 0.9f, 0.8f, 1, 1 },  { true, 0.2f, 0.9f, 0.8f, 0, 2 },  { true, 0.2f, 0.9f, 0.8f, 0, 2 },
+        { false, 0.7f, 0.9f, 0.8f, 1, 1 }, { false, 0.7f, 0.4f, 0.6f, 2, 0 },
     };
     for (const Step& step : steps) {
         if (step.isUndo)
             tell(command::UndoKnob{});
         else
             tell(command::RedoKnob{});
+        EXPECT_FLOAT_EQ(position("Drive"), step.drive);
+        EXPECT_FLOAT_EQ(position("Talk"), step.talk);
+        EXPECT_FLOAT_EQ(position("Vowel"), step.vowel);
         const auto answer = heard<report::KnobUndo>().back();
-        EXPECT_EQ(answer.hostParam, step.hostParam);
-        EXPECT_FLOAT_EQ(answer.value, step.value);
         EXPECT_EQ(std::pair(answer.undoCount, answer.redoCount), std::pair(step.undos, step.redos));
-        if (answer.hostParam >= 0)  // as the window does
-            plugin->fx_chain.host.HOST_PARAMS[static_cast<std::size_t>(answer.hostParam)]->setFromEditor(answer.value);
     }
 
     restore(*plugin, stateOf(*plugin));
     play();
     tell(command::UndoKnob{});
-    EXPECT_EQ(heard<report::KnobUndo>().back().hostParam, -1) << "the steps belong to another sound";
+    EXPECT_FLOAT_EQ(position("Talk"), 0.4f) << "the steps belong to another sound";
+}
+
+// Whoever has drawn on a curve since the face changed it must not lose that with one click.
+TEST_F(EditorCommands, UndoOfTheFaceLeavesDrawingsAlone) {
+    const auto shapes = [this] { return generator(gate).SG_LFO_SHAPE.size(); };
+    const auto before = shapes();
+    ASSERT_GT(before, 2u);
+    control(*plugin, "Pulse").setValue(0.3f);
+    play();
+    tell(command::CreateBasicMorph{ gate, 2 });
+    EXPECT_EQ(std::pair(shapes(), position("Pulse")), std::pair(std::size_t{ 2 }, 0.0f));
+    tell(command::UndoKnob{});
+    EXPECT_EQ(std::pair(shapes(), position("Pulse")), std::pair(before, 0.3f));
+    tell(command::RedoKnob{});
+    EXPECT_EQ(std::pair(shapes(), position("Pulse")), std::pair(std::size_t{ 2 }, 0.0f));
+
+    const auto& editor = plugin->fx_chain.editor;
+    tell(command::SetShapeSpeed{ gate, 0, 2.0f, 1, editor.LOADS, plugin->shape_lists });
+    tell(command::UndoKnob{});
+    EXPECT_EQ(shapes(), 2u);
+    EXPECT_EQ(heard<report::KnobUndo>().back().undoCount, 0);
+    tell(command::UndoShapes{ gate });
+    EXPECT_EQ(std::pair(shapes(), position("Pulse")), std::pair(before, 0.3f)) << "the shape editor still knows";
 }
 
 TEST_F(EditorCommands, EveryWindowGetsAllReports) {

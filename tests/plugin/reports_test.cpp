@@ -118,7 +118,6 @@ TEST_F(Reports, AreSeenOnTheFace) {
     expectSeenSoon("levels out", report::OutputLevel{ .left = 0.5f, .right = 0.2f });
     expectSeen("a moved knob", moved);
     expectSeen("text", { report::ValueText{ .element = drive, .isEditing = true }, CommandText("12 dB") });
-    expectSeen("a rate", report::RateChosen{ .choice = 3 });
     expectSeen("a hidden knob", report::ElementVisible{ .element = drive });
     expectSeen("undo", report::KnobUndo{ .undoCount = 1 });
     expectSeen("labels", report::PreferenceChanged{ .preference = Preference::contrastLabels, .isOn = true });

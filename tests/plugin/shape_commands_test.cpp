@@ -109,7 +109,7 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(CreateBasicMorph{ gate, 4 });
           },
           { 0.5f, 0.5f },
-          1 },
+          0 },
         { "no such morph",
           [] {
               return COMMAND_POST(CreateBasicMorph{ gate, 7 });
@@ -120,7 +120,7 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
               return COMMAND_POST(CreateBasicRetime{ gate, 3 });
           },
           { 1.0f, 0.0f },
-          1 },
+          0 },
         { "add a copy",
           [] {
               return COMMAND_POST(AddShape{ gate, 0 });
@@ -219,15 +219,18 @@ TEST_F(ShapeCommands, StopAtTenShapesAndBeginWithNone) {
 }
 
 TEST_F(ShapeCommands, UndoBringsBackShapesAndTheirWayToMelt) {
-    tell(command::OpenShapeEditor{ gate });
+    auto& pulse = control(*plugin, "Pulse");
     give({ 0.1f, 0.2f }, 0);
-    tell(command::SetMorphMode{ gate, MorphMode::eased }, command::CreateBasicMorph{ gate, 2, 1.0f });
+    pulse.setValue(0.7f);
+    tell(command::SetMorphMode{ gate, MorphMode::eased }, command::CreateBasicMorph{ gate, 2 });
+    EXPECT_EQ(pulse.getValue(), 0.0f);
     EXPECT_EQ(generator(gate).settings.SG_SHAPE_MORPH_MODE, MorphMode::linear);
     const Heights made = heights();
+    tell(command::OpenShapeEditor{ gate });
     EXPECT_TRUE(heard<report::ShapeHistoryChanged>().back().hasEarlier);
     tell(command::UndoShapes{ gate });
     EXPECT_EQ(heights(), (Heights{ 0.1f, 0.2f }));
-    EXPECT_EQ(generator(gate).get_morph_position(), 1.0f) << "where its knob stood before the menu moved it";
+    EXPECT_FLOAT_EQ(generator(gate).get_morph_position(), 0.7f) << "where its knob stood before the menu moved it";
     EXPECT_EQ(generator(gate).settings.SG_SHAPE_MORPH_MODE, MorphMode::eased);
     EXPECT_FALSE(heard<report::ShapeHistoryChanged>().back().hasEarlier);
     EXPECT_TRUE(heard<report::ShapeHistoryChanged>().back().hasLater);
@@ -242,7 +245,8 @@ TEST_F(ShapeCommands, SnapshotsBecomeAMorphAtTheSlowestRate) {
          with(command::AddSnapshot{ 10 }, flat(0.2f)), with(command::AddSnapshot{ 12 }, flat(0.3f)),
          with(command::AddSnapshot{ 11 }, flat(0.4f)));
     EXPECT_EQ(heard<report::SnapshotsShown>().back().last, 3);
-    tell(command::ApplySnapshots{ gate });
+    auto& rate = control(*plugin, "Rate");
+    tell(command::ApplySnapshots{ gate, rate.getParameterIndex() });
     EXPECT_EQ(heights(), (Heights{ 0.1f, 0.2f, 0.3f, 0.4f }));
     const auto& shapes = generator(gate).SG_LFO_SHAPE;
     const std::size_t segments[] = { 1, 2, 4, 1 };
@@ -251,12 +255,13 @@ TEST_F(ShapeCommands, SnapshotsBecomeAMorphAtTheSlowestRate) {
         EXPECT_EQ(shapes[i].segments.size(), segments[i]) << i;
         EXPECT_FLOAT_EQ(shapes[i].speed, speeds[i]) << i;
     }
-    EXPECT_EQ(heard<report::RateChosen>().back().choice, 7);
+    EXPECT_FLOAT_EQ(rate.getValue(), positionOfStep(7, 25));
     EXPECT_EQ(heard<report::SnapshotsShown>().back().last, -1);
 
-    tell(command::SnapshotShapes{ gate, -1 }, command::ApplySnapshots{ space });
+    rate.setValue(0.0f);
+    tell(command::SnapshotShapes{ gate, -1 }, command::ApplySnapshots{ space, rate.getParameterIndex() });
     EXPECT_EQ(heightsOf(generator(space).SG_LFO_SHAPE), (Heights{ 0.1f, 0.2f, 0.3f, 0.4f }));
-    EXPECT_TRUE(heard<report::RateChosen>().empty()) << "no rate control, nothing to align";
+    EXPECT_EQ(rate.getValue(), 0.0f) << "nothing to align";
 }
 
 TEST_F(ShapeCommands, NeverLoseAStrokeInBetween) {

@@ -189,14 +189,13 @@ struct CloseShapeEditor {
     int rate = 0;  // step of the rate control that the snapshots are taken at
 };
 
-// --- The list of shapes, as the menu of a curve changes it
+// --- The list of shapes, as the menu of a curve changes it. The knob that moves the morph follows.
 
 /// Payload: KELO_SHAPE_Store
 struct InsertShape {
     static constexpr int code = 1012;
     SG_ID generator = {};
-    int after = 0;              // the shape before it
-    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
+    int after = 0;  // the shape before it
 };
 
 struct RemoveShape {
@@ -209,7 +208,6 @@ struct RemoveShape {
 struct StartWithShape {
     static constexpr int code = 1014;
     SG_ID generator = {};
-    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
 };
 
 struct ReverseShapes {
@@ -217,25 +215,25 @@ struct ReverseShapes {
     SG_ID generator = {};
 };
 
-/// Moves the heights of all points towards the centre, or away from it.
+/// Moves the heights of all points towards the centre, or away from it. The controls of the window through which the
+/// curve is seen, as places in HOST_PARAMS, then open it: they move to 1 and 0. -1 = that one stays where it is.
 struct ScaleShapes {
     static constexpr int code = 1016;
     SG_ID generator = {};
     float scale = 1.0f, centre = 0.5f;
+    int rangeControl = -1, offsetControl = -1;
 };
 
 struct CreateBasicMorph {
     static constexpr int code = 1017;
     SG_ID generator = {};
-    int choice = 0;             // 0..6, in the order of the menu
-    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
+    int choice = 0;  // 0..6, in the order of the menu
 };
 
 struct CreateBasicRetime {
     static constexpr int code = 1018;
     SG_ID generator = {};
-    int choice = 0;             // 0..3
-    float morphBefore = -1.0f;  // UNDO leads back there; -1: the morph has not been moved for this
+    int choice = 0;  // 0..3
 };
 
 // --- Snapshots, from which a new morph is made. Rates are steps of the rate control, -1 without one.
@@ -252,9 +250,11 @@ struct SnapshotShapes {
     int rate = -1;
 };
 
+/// The rate control moves to the slowest rate at which a snapshot was taken.
 struct ApplySnapshots {
     static constexpr int code = 1021;
     SG_ID generator = {};
+    int rateControl = -1;  // place in HOST_PARAMS, -1 without one
 };
 
 struct DropSnapshots {

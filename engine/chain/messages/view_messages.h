@@ -72,18 +72,10 @@ struct CurveTrail {
     int element = 0;
 };
 
-/// How many knob moves can be undone and redone, and the value that one of the knobs gets now.
+/// How many of the player's actions on the face can be undone and redone.
 struct KnobUndo {
     static constexpr int code = 524;
-    int hostParam = -1;  // -1: no control moves
     int undoCount = 0, redoCount = 0;
-    float value = 0.0f;
-};
-
-/// The rate control takes this step, 0..24.
-struct RateChosen {
-    static constexpr int code = 579;
-    int choice = 0;
 };
 
 }  // namespace tovex::report
@@ -96,7 +88,7 @@ struct RequestValueText {
     int element = 0;
 };
 
-// One mouse gesture is one step that can be undone. Controls are identified by their place in HOST_PARAMS.
+// One action of the player is one step that can be undone. Controls are identified by their place in HOST_PARAMS.
 
 /// With the value that the control has now.
 struct StoreKnobStep {
@@ -109,6 +101,7 @@ struct StoreKnobValue {
     static constexpr int code = 1061;
     int hostParam = 0;
     float value = 0.0f;
+    bool joinsLastStep = false;  // the same action has already moved another control
 };
 
 struct UndoKnob {
