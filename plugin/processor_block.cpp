@@ -41,6 +41,7 @@ std::optional<TransportInfo> read(juce::AudioPlayHead* playHead, TempoMemory& te
         .ppqOfBarStart = finite(position->getPpqPositionOfLastBarStart()),
         .seconds = seconds,
         .samples = samples.orFallback(static_cast<std::int64_t>(std::clamp(seconds, -1e9, 1e9) * engineRate)),
+        .speedup = faster,
         .loopStartPpq = finiteOr(loop.ppqStart, 0.0),
         .loopEndPpq = finiteOr(loop.ppqEnd, 0.0),
         .isPlaying = position->getIsPlaying(),

@@ -116,7 +116,7 @@ bool WR_Export_Class::save(Take& take, Chance chance) noexcept {
         return false;
 
     if (take.name.isEmpty()) take.name = nameOf(take);
-    const SaveError error = saveSound(folder.getChildFile(take.name), { .sampleRate = take.sampleRate }, frames,
+    const SaveError error = saveSound(folder.getChildFile(take.name), { .sampleRate = take.fileRate }, frames,
                                       [&](juce::AudioFormatWriter& writer) { return writeTo(writer, take, sound); });
     if (error == SaveError::none) return true;
     if (chance == Chance::first)
@@ -224,6 +224,7 @@ void TakeRecorder::followBar(const TransportInfo& info, int samples) noexcept {
     if (!goesOn) bar.startSeconds = seconds - beatsIntoBar * 60.0 / info.bpm;
     bar.nextSeconds = seconds + samples / sampleRate;
     bar.beatsInto = beatsIntoBar;
+    bar.speedup = info.speedup;
     bar.secondsInto = seconds - bar.startSeconds;
     bar.number = static_cast<std::int64_t>(std::floor((beats + roundingBeats) / barBeats));
 }
@@ -232,6 +233,7 @@ void TakeRecorder::start() noexcept {
     take.left = tapes[0].rest.from(0);
     take.right = tapes[1].rest.from(0);
     take.sampleRate = sampleRate;
+    take.fileRate = std::round(sampleRate / bar.speedup);
     take.bar = bar.number;
     take.silence = std::llround(std::clamp(bar.secondsInto, 0.0, longestSeconds) * sampleRate);
     leftStep = rightStep = 0.0f;

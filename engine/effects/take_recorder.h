@@ -17,12 +17,12 @@ namespace tovex {
 /// One recording.
 struct Take {
     RecordingPages left, right;
-    RecordingPages usedUp[2];  // tapes that ended before it, to be freed with it
-    double sampleRate = 0.0;
-    std::int64_t bar = 0;      // in which it began; the first of the song is 0
-    std::int64_t silence = 0;  // samples from the start of that bar
-    std::int64_t length = 0;   // samples of sound
-    juce::String name;         // of its file, from the first time it is written
+    RecordingPages usedUp[2];                 // tapes that ended before it, to be freed with it
+    double sampleRate = 0.0, fileRate = 0.0;  // a host may be slower than the engine
+    std::int64_t bar = 0;                     // in which it began; the first of the song is 0
+    std::int64_t silence = 0;                 // samples from the start of that bar
+    std::int64_t length = 0;                  // samples of sound
+    juce::String name;                        // of its file, from the first time it is written
 };
 
 /// Writes takes on a thread of its own. A take that can't be written stays in memory and is tried again.
@@ -86,6 +86,7 @@ private:
         std::int64_t number = 0;
         double startSeconds = 0.0, secondsInto = 0.0, beatsInto = 0.0;
         double nextSeconds = -1.0;  // where the song should be at the next slice
+        double speedup = 1.0;       // as in TransportInfo
     };
 
     bool isCapturing = false, isFinished = false, isCut = false;

@@ -62,6 +62,22 @@ TEST_F(Recordings, HideGapsAndTheStartOfTheSong) {
     EXPECT_LT(largestStep(take, take.getNumSamples() - 40000), 0.02f);
 }
 
+// The engine runs at 44.1 kHz or more, whatever the host does.
+TEST_F(Recordings, PlayAtTheirSpeedInSlowHosts) {
+    auto plugin = std::make_unique<KELOAudioProcessor>();
+    control(*plugin, "Catch").setValueNotifyingHost(1.0f);
+    RenderSettings settings;
+    settings.sampleRate = 22050.0;
+    render(*plugin, steadyTone(0.5), settings);
+    plugin.reset();
+    const auto files = desktop().findChildFiles(juce::File::findFiles, false, "*.wav");
+    ASSERT_EQ(files.size(), 1);
+    const std::unique_ptr<juce::AudioFormatReader> reader(
+        juce::WavAudioFormat().createReaderFor(new juce::FileInputStream(files[0]), true));
+    ASSERT_NE(reader, nullptr);
+    EXPECT_EQ(reader->sampleRate, settings.sampleRate);
+}
+
 // A host was killed while it recorded. Files that another process is still writing look the same, but are newer.
 TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     const auto longAgo = juce::Time::getCurrentTime() - juce::RelativeTime::minutes(11);

@@ -13,6 +13,8 @@ struct TransportInfo {
     double ppq = 0.0, ppqOfBarStart = 0.0;  // quarter notes from the start of the song
     double seconds = 0.0;
     std::int64_t samples = 0;
+    /// The engine never runs below 44.1 kHz. In a slower host it takes the song to be this much faster than it is.
+    double speedup = 1.0;
     double loopStartPpq = 0.0, loopEndPpq = 0.0;
     bool isPlaying = false, isRecording = false, isLooping = false;
 
