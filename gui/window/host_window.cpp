@@ -1,8 +1,10 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1  // gives access to the display connection that JUCE has open
 #include "gui/window/host_window.h"
 
-#if JUCE_LINUX
+#if JUCE_LINUX && JUCE_MAJOR_VERSION < 8
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
+#elif JUCE_LINUX
+#include <juce_events/native/juce_EventLoopInternal_linux.h>
 #elif JUCE_WINDOWS
 #include <windows.h>
 #endif
