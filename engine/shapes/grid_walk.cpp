@@ -166,7 +166,9 @@ bool GridWalk::setCodes(const GridRequest& wanted) {
 
 bool GridWalk::setHalvings(int halvings) {
     if (std::exchange(working().grid.halvings, halvings) == halvings) return false;
-    composeOwn();
+    GridRequest heard = request();
+    if (work.previewedCode != -1) heard.codes[static_cast<std::size_t>(heard.level)] = work.previewedCode;
+    compose(heard);
     return true;
 }
 

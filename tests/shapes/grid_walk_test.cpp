@@ -104,6 +104,19 @@ TEST(GridWalk, KeepsWhatSoundedAtTheClick) {
     }
 }
 
+TEST(GridWalk, ChangesTheRateOfTheCurveThatIsHeard) {
+    Walk grid(2);
+    for (int level = 0; level < 3; ++level) {
+        const int code = grid::codeOf(12 + level, 400);
+        grid.walk.preview(level, code, true);
+        grid.walk.setHalvings(level % 2 + 1);
+        const KELO_SHAPE_Store heard = grid.shapes.back();
+        EXPECT_EQ(heard.grid.previewedPattern, 400) << "on level " << level;
+        grid.walk.choose(code);
+        EXPECT_TRUE(drawsLike(grid.shapes.back(), heard)) << "on level " << level;
+    }
+}
+
 TEST(GridWalk, NeverLosesOwnShapes) {
     for (int run = 0; run < 30; ++run) {
         Walk grid(1 + run % 10, run % 3 == 0);
