@@ -87,6 +87,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     if (init->error != PresetError::none && repairInitPreset()) init = readPreset(initFile);
     init->applyTo(fx_chain);
     fx_chain.HOST_PARAM_notify_host();
+    fx_chain.expectNoEcho();  // no host listens yet: what comes now is automation
     settle();
     fx_chain.editor.HELP_OPEN = Paths::get(Folder::preferences).getChildFile("helpactive.txt").existsAsFile();
     clock.start(20);

@@ -493,6 +493,18 @@ TEST_F(Playing, AutomationCountsAsSoonAsAProjectIsOpen) {
     EXPECT_EQ(control(opened, "Ring").getValue(), 0.0f);
 }
 
+// It ends where the control stood when the plug-in was made.
+TEST_F(Playing, ANewInstanceFollowsItsFirstAutomation) {
+    KELOAudioProcessor plugin;
+    RenderSettings live;
+    live.isOffline = false;
+    live.automation = { { 0.0, control(plugin, "Ring").getParameterIndex(), 1.0f },
+                        { 0.05, control(plugin, "Ring").getParameterIndex(), 0.0f } };
+    live.beforeBlock = [&](double) { plugin.fx_chain.HOST_PARAM_notify_host(); };
+    render(plugin, steadyTone(0.1), live);
+    EXPECT_EQ(control(plugin, "Ring").getValue(), 0.0f);
+}
+
 TEST_F(Playing, AKeyboardPlaysTheRing) {
     KELOAudioProcessor plugin;
     RenderSettings settings;
