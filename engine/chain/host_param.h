@@ -73,14 +73,14 @@ struct alignas(64) KELO_HOST_PARAM {
     int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
 
     // Between the threads.
-    enum class Mover { nobody, engine, player };
-    std::atomic<Mover> HP_NOTIFY{ Mover::nobody };  // who has moved the control without the host's knowledge
-    std::atomic<float> HP_OWN_VALUE{ -1.0f };       // where editor or engine last put it
-    std::atomic<float> toldPosition{ -1.0f };       // what the host last heard from tellHost
+    enum class Mover { nobody, engine, player, host };  // host: gets its own position back
+    std::atomic<Mover> HP_NOTIFY{ Mover::nobody };      // who has moved the control without the host's knowledge
+    std::atomic<float> HP_OWN_VALUE{ -1.0f };           // where editor or engine last put it
+    std::atomic<float> toldPosition{ -1.0f };           // what the host last heard from tellHost
 
 private:
     void move(float newPosition, Mover mover) noexcept;
-    void sendToHost();
+    void sendToHost(Mover mover);
     void endPlaying();
 
     std::atomic<bool>& needsLook;            // of the whole list

@@ -88,7 +88,7 @@ void KELO_HOST_PARAM::endPlaying() {
 }
 
 void KELO_HOST_PARAM::tellHost() {
-    if (HP_NOTIFY.exchange(Mover::nobody, std::memory_order_acquire) != Mover::nobody) sendToHost();
+    sendToHost(HP_NOTIFY.exchange(Mover::nobody, std::memory_order_acquire));
 }
 
 void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
@@ -97,18 +97,21 @@ void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
     if (mover == Mover::player && !HP_EDITING.load(std::memory_order_relaxed)) {
         lastPlayedMs = nowMs;
         if (!std::exchange(isPlayed, true)) parameter()->beginChangeGesture();
-    } else if (mover == Mover::engine || nowMs - lastPlayedMs >= longestRestMs) {
+    } else if (mover == Mover::engine || mover == Mover::host || nowMs - lastPlayedMs >= longestRestMs) {
         endPlaying();
     }
-    if (mover != Mover::nobody) sendToHost();
+    sendToHost(mover);
 }
 
-void KELO_HOST_PARAM::sendToHost() {
+void KELO_HOST_PARAM::sendToHost(Mover mover) {
     const float position = parameter()->getValue();
-    if (!isOwnMove(position)) return;  // the host has moved it since: sending that back would look like an echo
+    if (mover == Mover::nobody || !isOwnMove(position))
+        return;  // the host has moved it since: sending that back would look like an echo
     const float last = toldPosition.exchange(position, std::memory_order_relaxed);
     const bool isOnItsWay = blocksForEcho.exchange(longestWay, std::memory_order_relaxed) > 0;
-    toldBefore.store(isOnItsWay ? last : position, std::memory_order_relaxed);
+    // A host that has its own position back sends it once more, after any older echo. An older position that comes now
+    // may also be automation, and would be missed for long.
+    toldBefore.store(isOnItsWay && mover != Mover::host ? last : position, std::memory_order_relaxed);
     needsLook.store(true, std::memory_order_release);
     parameter()->sendValueChangedMessageToListeners(position);
 }
@@ -127,7 +130,7 @@ void KELO_HOST_PARAM::ignoreEcho() noexcept {
         // The host moved it before our position reached it. Its echo of ours is about to arrive and would win, so the
         // host gets its own position back.
         constexpr int wayToUs = 3;
-        if (blocksLeft >= longestWay - wayToUs && now == HP_LAST_VALUE) move(now, Mover::engine);
+        if (blocksLeft >= longestWay - wayToUs && now == HP_LAST_VALUE) move(now, Mover::host);
         return;
     }
     const Mover mover = HP_NOTIFY.load(std::memory_order_relaxed);

@@ -339,6 +339,17 @@ TEST_F(HostAndPreset, AHostThatAnswersLateMovesNothingBack) {
     automate(0, 0.7f);
     update(true);
     EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.7f, 1e-4f) << "the preset that was chosen last";
+
+    loadPreset(0.4f, true);
+    small.chain.HOST_PARAM_notify_host();
+    for (const float position : { 1.0f, 0.4f }) {  // automation leaves the preset's value, and comes back to it
+        automate(0, position);
+        for (int block = 0; block < 4; ++block) {
+            update(true);
+            small.chain.HOST_PARAM_notify_host();
+        }
+        EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, position, 1e-4f) << "automation soon after a preset";
+    }
 }
 
 }  // namespace
