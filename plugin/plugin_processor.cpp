@@ -104,6 +104,12 @@ bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) cons
     return (in == mono && (out == mono || out == stereo)) || (in == stereo && out == stereo);
 }
 
+void KELOAudioProcessor::processorLayoutsChanged() {
+    if (!sendsSilentRight || getTotalNumInputChannels() != 1) return;
+    isOnlyLeftUsed = true;
+    setBusesLayout({ { juce::AudioChannelSet::stereo() }, { juce::AudioChannelSet::stereo() } });
+}
+
 juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() {
     return new KELOAudioProcessorEditor(*this);
 }

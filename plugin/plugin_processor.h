@@ -88,6 +88,7 @@ public:
     double getTailLengthSeconds() const override { return 0.0; }
 
     bool isBusesLayoutSupported(const BusesLayout& layouts) const override;
+    void processorLayoutsChanged() override;
     void prepareToPlay(double hostRate, int largestBlock) override;
     void releaseResources() override {}
     void processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) override;
@@ -116,6 +117,9 @@ public:
     /// Call after every change to the generators' structure. The sound goes on meanwhile. [service thread]
     void rebuildStructure();
     EngineVisit visits();  // [outside] for work that the chain splits into several short visits
+
+    /// Ardour 7 asks for one input on a mono track, and then sends two, the second one silent. JUCE would discard them.
+    bool sendsSilentRight = juce::PluginHostType().isArdour();
 
     bool was_preset_saved = false;  // [service thread] whether the window's last request to save succeeded
 
@@ -249,6 +253,8 @@ private:
     std::atomic<bool> hasUntoldEdit{ false };
 
     // Sound
+    int inputsOf(const juce::AudioBuffer<float>& buffer) noexcept;
+    std::atomic<bool> isOnlyLeftUsed{ false };  // of two inputs, on a mono track
     /// How much of the effect is heard; 0 = only the input. It falls when the song stops or the host bypasses the
     /// plug-in, and rises whenever the effect begins. Where that would take too long, the bridge hides the cut.
     float presence = 0.0f;

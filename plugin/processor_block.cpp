@@ -79,13 +79,21 @@ struct KELOAudioProcessor::Block {
     bool isAfterGap = false;  // the effects haven't heard the block before it
 };
 
+/// A player may connect the right input later, so it counts as soon as it brings sound.
+int KELOAudioProcessor::inputsOf(const juce::AudioBuffer<float>& buffer) noexcept {
+    const int inputs = getTotalNumInputChannels();
+    if (inputs < 2 || !isOnlyLeftUsed) return inputs;
+    isOnlyLeftUsed = buffer.getMagnitude(1, 0, buffer.getNumSamples()) == 0.0f;
+    return isOnlyLeftUsed ? 1 : inputs;
+}
+
 void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
-    Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    Block block(buffer, midi, inputsOf(buffer), getTotalNumOutputChannels());
     play(block);
 }
 
 void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
-    Block block(buffer, midi, getTotalNumInputChannels(), getTotalNumOutputChannels());
+    Block block(buffer, midi, inputsOf(buffer), getTotalNumOutputChannels());
     block.isBypassed = true;
     play(block);
 }

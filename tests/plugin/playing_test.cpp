@@ -62,6 +62,28 @@ TEST_F(Playing, ReadsGeneratorsThatMoveOnFewPages) {
 }
 #endif
 
+// Ardour asks for one input on a mono track, and sends two. The right one is silent until the player connects it.
+TEST_F(Playing, AMonoTrackInArdourSoundsOnBothSides) {
+    const auto mono = juce::AudioChannelSet::mono(), stereo = juce::AudioChannelSet::stereo();
+    const auto both = makeTestSound(TestSound::voice, 0.5, 48000.0);
+    auto left = both;
+    left.clear(1, 0, left.getNumSamples());
+
+    KELOAudioProcessor inArdour, elsewhere;
+    inArdour.sendsSilentRight = true;
+    elsewhere.sendsSilentRight = false;
+    for (auto* const plugin : { &inArdour, &elsewhere }) ASSERT_TRUE(plugin->setBusesLayout({ { mono }, { stereo } }));
+    ASSERT_EQ(inArdour.getTotalNumInputChannels(), 2) << "or JUCE discards what Ardour sends";
+    EXPECT_EQ(elsewhere.getTotalNumInputChannels(), 1);
+    const auto sound = render(inArdour, left, {}).sound;
+    EXPECT_GT(sound.getMagnitude(1, 0, sound.getNumSamples()), 0.05f);
+    EXPECT_EQ(largestDifference(sound, render(elsewhere, left, {}).sound), 0.0f);
+
+    auto right = both;
+    right.clear(0, 0, right.getNumSamples());
+    EXPECT_GT(render(inArdour, right, {}).sound.getMagnitude(1, 0, right.getNumSamples()), 0.05f);
+}
+
 // The effects count at least 44100 samples in a second, the song as many as the host has. From its first block on.
 TEST_F(Playing, TheShapesAreOnTheBeatAtEverySampleRate) {
     for (const double rate : { 22050.0, 32000.0, 44100.0, 192000.0 }) {
