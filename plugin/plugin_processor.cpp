@@ -128,7 +128,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     // Some hosts prepare again while they play. A bounce must not begin with the tail of what was heard before it.
     two_blocks_ms = static_cast<std::uint32_t>(2000.0 * largestBlock / sample_rate);
     const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - last_process_ms.exchange(now);
-    if (isNonRealtime() || silentMs > 100) {
+    if (isBouncing() || silentMs > 100) {
         bridge.begin();
         presence = 0.0f;
     } else {

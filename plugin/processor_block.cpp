@@ -177,7 +177,7 @@ int KELOAudioProcessor::runEffects(const Block& block, const juce::MidiBuffer& m
 void KELOAudioProcessor::findPlace(bool hasPaused, bool hasCountedIn) noexcept {
     const bool isPrepared = std::exchange(resync_pending, false),
                mustResync = std::exchange(fx_chain.host.SYNC_CHANGED, false) || isPrepared || hasPaused;
-    if (transport.hasStarted() || (isPrepared && isNonRealtime())) {
+    if (transport.hasStarted() || (isPrepared && isBouncing())) {
         beginSong(fx_chain);
         // With "With Host" off, the effect was sounding until now, unless the host has been silent.
         if (std::exchange(presence, 0.0f) > 0.0f && !isNonRealtime() && !bridge.isSilent()) bridge.cut();

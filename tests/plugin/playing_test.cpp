@@ -84,6 +84,22 @@ TEST_F(Playing, AMonoTrackInArdourSoundsOnBothSides) {
     EXPECT_GT(render(inArdour, right, {}).sound.getMagnitude(1, 0, right.getNumSamples()), 0.05f);
 }
 
+// Some hosts bounce one region directly after the other, without telling the plug-in that they bounce.
+TEST_F(Playing, ABounceBeginsWithNothingOfTheOneBefore) {
+    auto song = steadyTone(2.0);
+    song.clear(0, 4800);
+    RenderSettings unannounced;
+    unannounced.isOffline = false;
+    KELOAudioProcessor plugin;
+    const auto first = render(plugin, song, unannounced).sound;
+    ASSERT_GT(first.getMagnitude(first.getNumSamples() - 2, 2), 0.003f) << "it ends within the sound";
+    // On a busy machine a bounce can stall near its end. Then it can't be told from a song that is played.
+    float remains = 1.0f;
+    for (int tries = 0; tries < 10 && remains >= 1e-4f; ++tries)
+        remains = render(plugin, song, unannounced).sound.getMagnitude(0, 240);
+    EXPECT_LT(remains, 1e-4f);
+}
+
 // The effects count at least 44100 samples in a second, the song as many as the host has. From its first block on.
 TEST_F(Playing, TheShapesAreOnTheBeatAtEverySampleRate) {
     for (const double rate : { 22050.0, 32000.0, 44100.0, 192000.0 }) {
