@@ -21,7 +21,8 @@ constexpr int hiddenRate = 10;               // reads of the reports per second 
 constexpr std::uint32_t heightRestMs = 500;  // a window that is being dragged passes through hundreds of heights
 constexpr int ticksToAskHost = 10;           // ticks of the slow clock between checks for a hidden host window
 
-/// The highest screen decides how large a window may open. Hosts may ask for a window even without a screen.
+/// In pixels, of which the host's scale makes one of ours. The highest screen decides how large a window may open.
+/// Hosts may ask for a window even without a screen.
 int screenWidth() {
     juce::Rectangle<int> highest;
     for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
@@ -81,8 +82,9 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
     size_constrainer.setFixedAspectRatio(ratio);
     setConstrainer(&size_constrainer);
     setResizable(true, true);
-    savedHeight = owner.gui_height > 0 ? owner.gui_height.load() : readWindowHeight();
-    const auto size = firstWindowSize(ratio, screenWidth(), savedHeight);
+    chosenHeight = owner.gui_height > 0 ? owner.gui_height.load() : readWindowHeight();
+    const auto size = firstWindowSize(ratio, screenWidth(), chosenHeight);
+    knownHeight = size.y;
     setSize(size.x, size.y);
     owner.editor_alive = true;
     startTimerHz(hiddenRate);
@@ -100,9 +102,23 @@ KELOAudioProcessorEditor::~KELOAudioProcessorEditor() {
 }
 
 void KELOAudioProcessorEditor::resized() {
+    if (const auto size = std::exchange(scaledSize, std::nullopt)) return setSize(size->x, size->y);
     if (main_panel == nullptr) return;
     main_panel->setBounds(getLocalBounds());
     prompts.setBounds(getLocalBounds());
+}
+
+/// Hosts tell the scale only after the window has been made. On a fine screen it would reach beyond both edges.
+void KELOAudioProcessorEditor::setScaleFactor(float pixelsPerUnit) {
+    AudioProcessorEditor::setScaleFactor(pixelsPerUnit);
+    const bool isResized = hasNewHeight();
+    const auto size = firstWindowSize(size_constrainer.getFixedAspectRatio(),
+                                      juce::roundToInt(static_cast<float>(screenWidth()) / pixelsPerUnit),
+                                      isResized ? getHeight() : chosenHeight);
+    if (size.y >= getHeight()) return;
+    if (!isResized) knownHeight = size.y;
+    setSize(size.x, size.y);
+    if (getParentComponent() != nullptr) scaledSize = size;  // JUCE's frame is about to give the old size back
 }
 
 // ------------------------------------------------------------------------------------------------ time
@@ -198,12 +214,19 @@ void KELOAudioProcessorEditor::watchHost() {
     if (std::exchange(isHostRunning, isRunning) != isRunning) main_panel->view.setEngineRunning(isRunning);
 }
 
+bool KELOAudioProcessorEditor::hasNewHeight() const {
+    constexpr int rounding = 1;  // by hosts, as they open the window
+    return std::abs(getHeight() - knownHeight) > rounding;
+}
+
+/// Only a height that somebody has chosen: what a small screen allows would make the window tiny on the next large one.
 void KELOAudioProcessorEditor::rememberHeight(bool atOnce) {
     const std::uint32_t now = juce::Time::getMillisecondCounter();
     if (std::exchange(lastHeight, getHeight()) != getHeight()) heightChangedMs = now;
-    if (getHeight() == savedHeight || (!atOnce && now - heightChangedMs < heightRestMs)) return;
-    owner.gui_height = savedHeight = getHeight();  // at once: the next window may open before the next block
-    post(command::SetWindowHeight{ .height = savedHeight });
+    if (!hasNewHeight() || (!atOnce && now - heightChangedMs < heightRestMs)) return;
+    chosenHeight = knownHeight = getHeight();
+    owner.gui_height = chosenHeight;  // at once: the next window may open before the next block
+    post(command::SetWindowHeight{ .height = chosenHeight });
 }
 
 // ------------------------------------------------------------------------------------------------ dropped files

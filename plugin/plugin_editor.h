@@ -10,6 +10,8 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <optional>
+
 namespace tovex {
 
 class KELOAudioProcessor;
@@ -24,6 +26,7 @@ public:
     ~KELOAudioProcessorEditor() override;
 
     void resized() override;
+    void setScaleFactor(float pixelsPerUnit) override;
     bool keyPressed(const juce::KeyPress& key) override;
     void focusOfChildComponentChanged(FocusChangeType) override { settleKeys(); }
 
@@ -46,6 +49,7 @@ private:
     void watchHostWindow();
     void settleKeys();
     void fetchKeys();
+    bool hasNewHeight() const;
     void rememberHeight(bool atOnce);
     const DroppedFile& classify(const juce::StringArray& files);
     void endLostDrag();
@@ -71,7 +75,10 @@ private:
     int unsettledTicks = 3, ticksToFetch = 0, ticksSinceAsked = 0;
 
     bool isHostRunning = true;
-    int savedHeight = 0, lastHeight = 0;
+    int chosenHeight = 0;  // by the player, in this window or the last one; 0 = never
+    int knownHeight = 0;   // the chosen one, or what the screen has made of it
+    int lastHeight = 0;
+    std::optional<juce::Point<int>> scaledSize;  // until JUCE has given back the size before a new scale
     std::uint32_t heightChangedMs = 0;
     DroppedFile dragged;
     juce::StringArray draggedPaths;

@@ -27,8 +27,14 @@ protected:
     }
     void SetUp() override {
         if (loop.display == nullptr) GTEST_SKIP() << "no display";
+        forgetSize();
     }
     void TearDown() override { EXPECT_TRUE(loop.xErrors.empty()) << loop.xErrors.front(); }
+
+    /// The next window opens as the first one does.
+    static void forgetSize() {
+        home.getChildFile(".config/ZARN Audio/ZARN Tovex/Preferences/last_resized_H.txt").deleteFile();
+    }
 
     static inline const juce::File home = juce::File::createTempFile("host"),
                                    presets = home.getChildFile(".config/ZARN Audio/ZARN Tovex/Presets");
@@ -76,6 +82,24 @@ TEST_F(PlainHost, OpensTwoPluginsAndIsLeftAsItWas) {
     EXPECT_TRUE(loop.isUnused());
     EXPECT_EQ(entriesOf("/proc/self/task"), threads);
     EXPECT_EQ(entriesOf("/proc/self/fd"), descriptors);
+}
+
+TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
+    const PluginFile file(TOVEX_VST3);
+    const int share = DisplayWidth(loop.display, 0) * 55 / 100;
+    for (const float scale : { 1.0f, 1.5f, 2.0f, 3.0f })
+        for (const bool isToldEarly : { true, false }) {
+            forgetSize();
+            Track track(file, loop);
+            track.makeView();
+            if (isToldEarly) track.setScale(scale);
+            track.attach();
+            if (!isToldEarly) track.setScale(scale);
+            EXPECT_NEAR(track.size().getWidth(), share, 4) << scale << ", early " << isToldEarly;
+            EXPECT_NEAR(track.frame->pluginSize().getWidth(), share, 4) << scale << ", early " << isToldEarly;
+            track.resize(700, 700);
+            EXPECT_NEAR(track.size().getWidth(), std::max(700.0f, 499.0f * scale), 4) << "players choose any size";
+        }
 }
 
 struct Mouse {

@@ -57,6 +57,16 @@ TEST_F(Editor, ComesBackAtTheHeightItWasLeftWith) {
     ASSERT_TRUE(test::pumpUntil([] { return readWindowHeight() == 300; })) << "and so do other instances";
 }
 
+TEST_F(Editor, ASmallScreenLeavesTheHeightThatWasChosenOnALargeOne) {
+    constexpr int chosen = 3000;
+    writeWindowHeight(chosen);
+    KELOAudioProcessor plugin;
+    auto window = open(plugin);
+    EXPECT_LT(window->getHeight(), chosen);
+    window.reset();
+    EXPECT_EQ(plugin.gui_height, 0) << "nobody has resized it";
+}
+
 // All instances share the settings.
 TEST_F(Editor, TheEngineFollowsTheSettingsThatTheWindowShows) {
     KELOAudioProcessor other, plugin;
