@@ -1,6 +1,7 @@
 #include "gui/presets/preset_selector.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "gui/window/dead_keys.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 
@@ -21,12 +22,17 @@ public:
         enteredText = typed.getText();
         selector.postCommandMessage(EditorCommand::nameTyped);
     }
+    void editorShown(juce::TextEditor* field) override {
+        Label::editorShown(field);
+        field->addKeyListener(&deadKeys);
+    }
     void editorAboutToBeHidden(juce::TextEditor*) override { setVisible(false); }
 
     juce::String enteredText;
 
 private:
     PresetSelector& selector;
+    DeadKeys deadKeys;
 };
 
 PresetSelector::PresetSelector(UserPrompts& questions, int ownId)

@@ -121,6 +121,14 @@ bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) 
     return true;
 }
 
+bool hasDeadKey(int number) {
+    constexpr KeySym deadGrave = 0xfe50;
+    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+    return display != nullptr &&
+           juce::X11Symbols::getInstance()->xKeysymToKeycode(display, deadGrave + static_cast<KeySym>(number)) != 0;
+}
+
 bool isHiddenByHost(const juce::Component& component) {
     const auto* const peer = component.getPeer();
     auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
@@ -152,6 +160,10 @@ bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;
 }
 
+bool hasDeadKey(int) {
+    return false;
+}
+
 bool isHiddenByHost(const juce::Component& component) {
     const auto* const peer = component.getPeer();
     if (peer == nullptr) return false;
@@ -168,6 +180,9 @@ bool hasHostKeys(const juce::Component&) {
     return false;  // a click gives them to the view that was clicked, for good
 }
 bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
+    return false;
+}
+bool hasDeadKey(int) {
     return false;
 }
 bool isHiddenByHost(const juce::Component& component) {

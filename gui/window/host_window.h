@@ -16,6 +16,10 @@ bool hasHostKeys(const juce::Component& window);
 /// Passes on a key that nothing in this window uses. False where the system does so when `keyPressed` returns false.
 bool passKeyToHost(const juce::Component& window, const juce::KeyPress& key);
 
+/// Whether the keyboard has this one of X11's dead keys, counted from the grave accent. False where the system itself
+/// puts accents on letters.
+bool hasDeadKey(int number);
+
 /// Whether the host has hidden or minimised its window, which JUCE doesn't notice. Waits for the system's answer, so
 /// don't call it in every frame.
 bool isHiddenByHost(const juce::Component& window);

@@ -1,5 +1,6 @@
 #include "gui/window/window_prompts.h"
 
+#include "gui/window/dead_keys.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"
 #include "gui/window/popup_menu.h"
@@ -85,6 +86,7 @@ public:
         entry->setFont(editorFont(FontRole::menu, 18.0f));
         entry->setText(question.initial, false);
         entry->selectAll();
+        entry->addKeyListener(&deadKeys);
         entry->onReturnKey = [this] { finish(true); };
         entry->onEscapeKey = [this] { finish(false); };
         addAndMakeVisible(*entry);
@@ -149,6 +151,7 @@ private:
     LongText text;
     juce::Rectangle<int> titleArea;
     BoxButton ok{ "OK" }, cancel{ "Cancel" };
+    DeadKeys deadKeys;
     std::unique_ptr<juce::TextEditor> entry;
 };
 

@@ -1,6 +1,7 @@
 // What all panels rely on: frames, file jobs, fonts, the mouse wheel.
 
 #include "gui/window/animation.h"
+#include "gui/window/dead_keys.h"
 #include "gui/window/file_worker.h"
 #include "gui/window/look.h"
 #include "gui/window/wheel_notches.h"
@@ -112,6 +113,22 @@ TEST_F(Helpers, EveryRoleHasAFontOfItsOwnThatIsAsHighAsAsked) {
         EXPECT_GT(widthOf("MELODY 12", font), 40.0f);
     }
     EXPECT_EQ(names.size(), 5u);
+}
+
+TEST_F(Helpers, DeadKeysPutAccentsOnLettersAndOtherSignsStayAsTheyAre) {
+    const auto typed = [](DeadKeys::IsDead isDead, const char* keys) {
+        DeadKeys deadKeys(isDead);
+        juce::TextEditor field;
+        for (const auto sign : juce::String::fromUTF8(keys))
+            if (!deadKeys.keyPressed(juce::KeyPress(static_cast<int>(sign), {}, sign), &field))
+                field.insertTextAtCaret(juce::String::charToString(sign));
+        return field.getText().toStdString();
+    };
+    const auto german = [](int number) { return number <= 2; };
+    EXPECT_EQ(typed(german, "Caf´e C^ote `A"), "Café Côte À");
+    EXPECT_EQ(typed(german, "´ e ^^o ´x ~a"), "´e ^ô ´x ~a");
+    EXPECT_EQ(typed([](int) { return true; }, "Can¸c~ao ˇz°u˛e¨I"), "Canção žůęÏ");
+    EXPECT_EQ(typed([](int) { return false; }, "2^a `e"), "2^a `e");
 }
 
 }  // namespace
