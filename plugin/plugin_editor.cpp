@@ -19,6 +19,7 @@ namespace {
 constexpr const char* presetHeader = "ZARN Tovex";
 constexpr int hiddenRate = 10;               // reads of the reports per second while the window is hidden
 constexpr std::uint32_t heightRestMs = 500;  // a window that is being dragged passes through hundreds of heights
+constexpr int rounding = 1;                  // of heights, by hosts and their scales
 constexpr int ticksToAskHost = 10;           // ticks of the slow clock between checks for a hidden host window
 
 /// In pixels, of which the host's scale makes one of ours. The highest screen decides how large a window may open.
@@ -115,7 +116,8 @@ void KELOAudioProcessorEditor::setScaleFactor(float pixelsPerUnit) {
     const auto size = firstWindowSize(size_constrainer.getFixedAspectRatio(),
                                       juce::roundToInt(static_cast<float>(screenWidth()) / pixelsPerUnit),
                                       isResized ? getHeight() : chosenHeight);
-    if (size.y >= getHeight()) return;
+    const int change = size.y - getHeight();
+    if (std::abs(change) <= rounding || (isResized && change > 0)) return;
     if (!isResized) knownHeight = size.y;
     setSize(size.x, size.y);
     if (getParentComponent() != nullptr) scaledSize = size;  // JUCE's frame is about to give the old size back
@@ -215,7 +217,6 @@ void KELOAudioProcessorEditor::watchHost() {
 }
 
 bool KELOAudioProcessorEditor::hasNewHeight() const {
-    constexpr int rounding = 1;  // by hosts, as they open the window
     return std::abs(getHeight() - knownHeight) > rounding;
 }
 

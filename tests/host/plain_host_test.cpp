@@ -97,6 +97,10 @@ TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
             if (!isToldEarly) track.setScale(scale);
             EXPECT_NEAR(track.size().getWidth(), share, 4) << scale << ", early " << isToldEarly;
             EXPECT_NEAR(track.frame->pluginSize().getWidth(), share, 4) << scale << ", early " << isToldEarly;
+            for (const float other : { 1.0f, scale }) {  // dragged to another screen, and back
+                track.setScale(other);
+                EXPECT_NEAR(track.size().getWidth(), share, 4) << scale << ", now " << other;
+            }
             track.resize(700, 700);
             EXPECT_NEAR(track.size().getWidth(), std::max(700.0f, 499.0f * scale), 4) << "players choose any size";
         }
