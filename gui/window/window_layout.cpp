@@ -16,7 +16,8 @@ double windowRatio(double faceRatio) noexcept {
 juce::Point<int> firstWindowSize(double ratio, int screenWidth, int height) noexcept {
     const bool isStored = height >= 30;
     const double widest = screenWidth * (isStored ? 0.777 : 0.55);
-    const double wanted = isStored ? std::min(ratio * std::max(height, smallestWindowHeight), widest) : widest;
+    const double smallest = std::min<double>(ratio * smallestWindowHeight, screenWidth);  // questions need the room
+    const double wanted = std::max(isStored ? std::min(ratio * height, widest) : widest, smallest);
     return { static_cast<int>(wanted), static_cast<int>(wanted / ratio + 0.0001) };
 }
 

@@ -86,7 +86,9 @@ TEST_F(PlainHost, OpensTwoPluginsAndIsLeftAsItWas) {
 
 TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
     const PluginFile file(TOVEX_VST3);
-    const int share = DisplayWidth(loop.display, 0) * 55 / 100;
+    const auto width = [share = 0.55f * static_cast<float>(DisplayWidth(loop.display, 0))](float scale) {
+        return std::max(share, 499.0f * scale);  // unless the smallest window is wider
+    };
     for (const float scale : { 1.0f, 1.5f, 2.0f, 3.0f })
         for (const bool isToldEarly : { true, false }) {
             forgetSize();
@@ -95,11 +97,11 @@ TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
             if (isToldEarly) track.setScale(scale);
             track.attach();
             if (!isToldEarly) track.setScale(scale);
-            EXPECT_NEAR(track.size().getWidth(), share, 4) << scale << ", early " << isToldEarly;
-            EXPECT_NEAR(track.frame->pluginSize().getWidth(), share, 4) << scale << ", early " << isToldEarly;
+            EXPECT_NEAR(track.size().getWidth(), width(scale), 4) << scale << ", early " << isToldEarly;
+            EXPECT_NEAR(track.frame->pluginSize().getWidth(), width(scale), 4) << scale << ", early " << isToldEarly;
             for (const float other : { 1.0f, scale }) {  // dragged to another screen, and back
                 track.setScale(other);
-                EXPECT_NEAR(track.size().getWidth(), share, 4) << scale << ", now " << other;
+                EXPECT_NEAR(track.size().getWidth(), width(other), 4) << scale << ", now " << other;
             }
             track.resize(700, 700);
             EXPECT_NEAR(track.size().getWidth(), std::max(700.0f, 499.0f * scale), 4) << "players choose any size";

@@ -27,6 +27,8 @@ TEST(WindowSize, ComesFromTheScreenOrFromTheLastWindow) {
              { "left large on a large screen", 3840, 1102, 2751, 1102 },
              { "nobody could use so low a window", 1920, 30, 499, 200 },
              { "from a larger screen", 1920, 1000, 1491, 597 },
+             { "a small laptop at twice the scale", 683, 0, 499, 200 },
+             { "hardly a screen", 400, 1000, 400, 160 },
          }) {
         const auto size = firstWindowSize(ratio, c.screen, c.storedHeight);
         EXPECT_NEAR(size.x, c.width, 1) << c.where;
