@@ -131,7 +131,7 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
     bool force, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
     if (!midi.KEEP_MIDI_LEARN || force) {
         MIDIMAP_CURRENT_VECTOR_RESET();
-        set_MIDIAUTO_ON(midi.MIDIAUTO, defaultMap);
+        if (midi.MIDIAUTO && defaultMap != nullptr) MIDIMAP_restore(*defaultMap);
     }
     Clear_Buffer_After_Load_Preset();
 
@@ -223,24 +223,42 @@ void Engine_FX_Chain::MIDIMAP_forget_all() noexcept {
 
 void Engine_FX_Chain::set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
     midi.MIDIAUTO = on;
-    if (on && defaultMap != nullptr && midi.MIDIMAP.empty()) bindAll(*defaultMap);
+    if (on && defaultMap != nullptr && midi.MIDIMAP.empty()) MIDIMAP_restore(*defaultMap);
+}
+
+bool Engine_FX_Chain::isThePresets(const MIDIMAP_Structure& binding) const noexcept {
+    const KELO_HOST_PARAM* const parameter = host.at(binding.MIDIMAP_HOST_POS);
+    return parameter != nullptr && !isOutsidePresets(masterOf(*parameter));
 }
 
 void Engine_FX_Chain::MIDIMAP_restore(const std::vector<MIDIMAP_Structure>& map) noexcept {
-    const auto isThePresets = [this](const MIDIMAP_Structure& binding) {
-        return !isOutsidePresets(masterOf(*host.HOST_PARAMS[binding.MIDIMAP_HOST_POS]));
+    if (std::ranges::any_of(midi.MIDIMAP, [this](const auto& binding) { return isThePresets(binding); })) return;
+    const auto isBound = [this](const MIDIMAP_Structure& wanted) {
+        return std::ranges::find(midi.MIDIMAP, wanted.MIDIMAP_HOST_POS, &MIDIMAP_Structure::MIDIMAP_HOST_POS) !=
+               midi.MIDIMAP.end();
     };
-    if (std::ranges::none_of(midi.MIDIMAP, isThePresets)) bindAll(map);
+    for (const MIDIMAP_Structure& binding : map)
+        if (!isBound(binding)) setBinding(binding);
+    MIDIMAP_CURRENT_VECTOR_RESET();
 }
 
-void Engine_FX_Chain::bindAll(const std::vector<MIDIMAP_Structure>& map) noexcept {
-    for (const MIDIMAP_Structure& binding : map)
-        if (static_cast<std::size_t>(binding.MIDIMAP_HOST_POS) < host.HOST_PARAMS.size())
-            if (SG* generator = generatorOf(*host.HOST_PARAMS[binding.MIDIMAP_HOST_POS])) {
-                generator->settings.SG_MIDIMAP_CH = binding.MIDIMAP_CH;
-                generator->settings.SG_MIDIMAP_CC = binding.MIDIMAP_CC;
-            }
-    MIDIMAP_CURRENT_VECTOR_RESET();
+std::vector<MIDIMAP_Structure> Engine_FX_Chain::bindingsOutsidePresets() const {
+    auto bindings = midi.MIDIMAP;
+    std::erase_if(bindings, [this](const MIDIMAP_Structure& binding) { return isThePresets(binding); });
+    return bindings;
+}
+
+void Engine_FX_Chain::bindOutsidePresets(const std::vector<MIDIMAP_Structure>& stored) noexcept {
+    for (const MIDIMAP_Structure& binding : stored)
+        if (!isThePresets(binding)) setBinding(binding);
+}
+
+void Engine_FX_Chain::setBinding(const MIDIMAP_Structure& binding) noexcept {
+    const KELO_HOST_PARAM* const parameter = host.at(binding.MIDIMAP_HOST_POS);
+    SG* const generator = parameter != nullptr ? generatorOf(*parameter) : nullptr;
+    if (generator == nullptr) return;
+    generator->settings.SG_MIDIMAP_CH = binding.MIDIMAP_CH;
+    generator->settings.SG_MIDIMAP_CC = binding.MIDIMAP_CC;
 }
 
 void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {

@@ -192,6 +192,9 @@ public:
     void set_MIDIAUTO_ON(bool on, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;  // [audio]
     /// Binds again as before a preset was loaded, unless that preset has brought bindings of its own.
     void MIDIMAP_restore(const std::vector<MIDIMAP_Structure>& map) noexcept;  // [audio]
+    /// Of the controls that presets leave alone: a project stores them beside its preset.
+    std::vector<MIDIMAP_Structure> bindingsOutsidePresets() const;                   // [gate]
+    void bindOutsidePresets(const std::vector<MIDIMAP_Structure>& stored) noexcept;  // [audio] before the map is reset
 
     // --- Edits from the editor
     /// Mode 6 follows the editor's choice of a shape and sends no text; every other mode is an edit.
@@ -261,7 +264,8 @@ private:
     /// Once per slice. Returns whether the tempo or the time signature has changed.
     bool prepareModulation(const SliceAudio& audio) noexcept;
     void bind(const SG_ID& address, int channel, int controller) noexcept;
-    void bindAll(const std::vector<MIDIMAP_Structure>& map) noexcept;
+    bool isThePresets(const MIDIMAP_Structure& binding) const noexcept;
+    void setBinding(const MIDIMAP_Structure& binding) noexcept;
     SG* masterOf(const KELO_HOST_PARAM& parameter) const noexcept;
     SG* generatorOf(const KELO_HOST_PARAM& parameter) const noexcept;
     void moveGenerator(KELO_HOST_PARAM& parameter, float position) noexcept;

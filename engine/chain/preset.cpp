@@ -22,6 +22,8 @@
 namespace tovex {
 namespace {
 
+constexpr const char* bindingTag = "MIDI";  // a controller and the position of its control in the host's list
+
 /// The generator that a preset's slot moves, or null.
 SG* findControl(const Engine_FX_Chain& chain, int presetSlot) noexcept {
     for (const auto& sg : chain.SGCHAIN)
@@ -47,6 +49,7 @@ PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain
     header.isEdited = chain.preset.isEditedByHand();
     header.isFavourite = chain.preset.PRESET_FAVOURITE;
     header.gridCodes = chain.preset.WLMCD;
+    header.otherBindings = chain.bindingsOutsidePresets();
     for (const auto& master : chain.MASTER_SG_CHAIN) {
         const SG_Settings& facing = master->settings;
         const int presetSlot = facing.SG_VPG[KELO_VPG_PRESET];
@@ -102,6 +105,12 @@ void PresetSnapshot::writeTo(juce::XmlElement& parent, int guiHeight, bool withH
         data.setAttribute("LP", (header.isEdited ? "*" : "") + juce::String::fromUTF8(header.name));
         data.setAttribute("FV", header.isFavourite ? 1 : 0);
         data.setAttribute("WLMCD", header.gridCodes);
+        for (const MIDIMAP_Structure& binding : header.otherBindings) {
+            auto& element = *data.createNewChildElement(bindingTag);
+            element.setAttribute("MCH", binding.MIDIMAP_CH);
+            element.setAttribute("MCC", binding.MIDIMAP_CC);
+            element.setAttribute("HOST", binding.MIDIMAP_HOST_POS);
+        }
     }
     for (const Control& control : controls)
         fill_XML_this_PRESET(*data.createNewChildElement("PR" + juce::String(control.presetSlot + 1)), *control.live,
@@ -128,6 +137,10 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
     header.gridCodes = leadingInteger(presetData.getStringAttribute("WLMCD"));
     kqv::toolbox::txt::utf8::strncpy_0(header.name, name.toRawUTF8(), sizeof header.name);
 
+    if (isHostState)
+        for (const auto* element : presetData.getChildWithTagNameIterator(bindingTag))
+            header.otherBindings.push_back({ element->getIntAttribute("MCH"), element->getIntAttribute("MCC"),
+                                             element->getIntAttribute("HOST", -1) });
     for (const auto* element : presetData.getChildIterator()) {
         const int presetSlot = leadingInteger(element->getTagName().removeCharacters("PR")) - 1;
         const auto control =
@@ -150,6 +163,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         chain.preset.GUI_HEIGHT = guiHeight;
         chain.preset.GUI_HEIGHT_PENDING = true;
     }
+    chain.bindOutsidePresets(header.otherBindings);
     for (Value& value : values) {
         SG* const control = findControl(chain, value.presetSlot);
         const int position = control != nullptr ? chain.get_master_index(control->settings) : -1;

@@ -16,6 +16,7 @@ struct PresetHeader {
     char name[512] = "";
     bool isEdited = false, isFavourite = false;
     int gridCodes = 0;
+    std::vector<MIDIMAP_Structure> otherBindings;  // of controls that presets leave alone
 };
 
 /// What a preset stores, copied in one short visit.

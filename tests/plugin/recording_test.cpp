@@ -44,6 +44,41 @@ TEST_F(Recordings, GoOnThroughPresetsAndProjects) {
     EXPECT_GE(lengths().begin()->second, 2 * 4800);
 }
 
+// A looper's pedals: presets hold no Catch, so neither a project nor a preset may forget that one or only that one.
+TEST_F(Recordings, PedalsLearntForCatchAndOtherControlsBothOutliveProjectsAndPresets) {
+    const auto press = [](KELOAudioProcessor& plugin, int controller, int value) {
+        RenderSettings settings;
+        settings.midi = { { 0.0, juce::MidiMessage::controllerEvent(1, controller, value) } };
+        render(plugin, steadyTone(0.01), settings);
+    };
+    const auto learn = [&](KELOAudioProcessor& plugin, const char* name, int controller) {
+        const int place = control(plugin, name).getParameterIndex();
+        const int master = plugin.fx_chain.host.at(place)->HP_MASTER_INDEX;
+        const SG_ID address = plugin.fx_chain.MASTER_SG_CHAIN[static_cast<std::size_t>(master)]->settings;
+        plugin.fx_chain.MIDIMAP_start_learn(place, address.ID_LV, address.ID_SG);
+        press(plugin, controller, 1);
+    };
+    KELOAudioProcessor plugin;
+    learn(plugin, "Talk", 20);
+    learn(plugin, "Catch", 80);
+    KELOAudioProcessor reopened;
+    restore(reopened, stateOf(plugin));
+    press(reopened, 80, 127);
+    EXPECT_EQ(control(reopened, "Catch").getValue(), 1.0f);
+    press(reopened, 80, 0);
+
+    (void)replaceFile(Paths::get(Folder::preferences).getChildFile("midiauto.txt"), juce::String("On"));
+    plugin.update_midiauto(true);  // "Set Current MIDI Mapping as Default"
+    KELOAudioProcessor next;
+    learn(next, "Catch", 81);
+    choosePreset(next, presetFolder().getChildFile("Keys Rain.txt"));
+    reportsOf(next, report::PresetLoaded::code);
+    press(next, 20, 96);
+    EXPECT_EQ(control(next, "Talk").getValue(), 0.75f) << "by the default map";
+    press(next, 81, 127);
+    EXPECT_EQ(control(next, "Catch").getValue(), 1.0f) << "as learnt since";
+}
+
 // Played freely, bypassed for a moment, then along with the host: there all effects begin again.
 TEST_F(Recordings, HideGapsAndTheStartOfTheSong) {
     auto plugin = std::make_unique<KELOAudioProcessor>();
