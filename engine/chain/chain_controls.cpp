@@ -249,6 +249,8 @@ std::vector<MIDIMAP_Structure> Engine_FX_Chain::bindingsOutsidePresets() const {
 }
 
 void Engine_FX_Chain::bindOutsidePresets(const std::vector<MIDIMAP_Structure>& stored) noexcept {
+    for (const MIDIMAP_Structure& binding : midi.MIDIMAP)
+        if (!isThePresets(binding)) setBinding({ 0, 0, binding.MIDIMAP_HOST_POS });
     for (const MIDIMAP_Structure& binding : stored)
         if (!isThePresets(binding)) setBinding(binding);
 }

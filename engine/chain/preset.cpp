@@ -163,7 +163,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
         chain.preset.GUI_HEIGHT = guiHeight;
         chain.preset.GUI_HEIGHT_PENDING = true;
     }
-    chain.bindOutsidePresets(header.otherBindings);
+    if (isHostState) chain.bindOutsidePresets(header.otherBindings);
     for (Value& value : values) {
         SG* const control = findControl(chain, value.presetSlot);
         const int position = control != nullptr ? chain.get_master_index(control->settings) : -1;

@@ -66,6 +66,11 @@ TEST_F(Recordings, PedalsLearntForCatchAndOtherControlsBothOutliveProjectsAndPre
     press(reopened, 80, 127);
     EXPECT_EQ(control(reopened, "Catch").getValue(), 1.0f);
     press(reopened, 80, 0);
+    render(reopened, steadyTone(0.01), {});  // hears the release
+    KELOAudioProcessor other;
+    restore(reopened, stateOf(other));
+    press(reopened, 80, 127);
+    EXPECT_EQ(control(reopened, "Catch").getValue(), 0.0f) << "in a project that hasn't learnt it";
 
     (void)replaceFile(Paths::get(Folder::preferences).getChildFile("midiauto.txt"), juce::String("On"));
     plugin.update_midiauto(true);  // "Set Current MIDI Mapping as Default"
