@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <thread>
@@ -92,11 +93,13 @@ TEST(EngineGate, MakesABouncingHostWaitButNoneThatPlaysLive) {
     visit.reset();
     ASSERT_TRUE(gate.tryEnter());
     gate.leave(1min);
-    visit = std::make_unique<EngineGate::Visit>(gate);
+    std::atomic<bool> isInside{ false };
     std::thread visitor([&] {
+        const EngineGate::Visit own(gate);
+        isInside = true;
         std::this_thread::sleep_for(20ms);
-        visit.reset();
     });
+    while (!isInside) std::this_thread::yield();
     EXPECT_TRUE(gate.enterPatiently(false, never));
     gate.leave(0ms);
     visitor.join();
