@@ -29,11 +29,15 @@ public:
     }
 };
 
-/// A text of any length: it scrolls where the window isn't high enough for it.
+/// A text of any length: it scrolls where the window isn't high enough for it. A stranger's archive may bring a
+/// megabyte, whose layout would hold the host for minutes, so only the first pages are shown.
 class LongText : public juce::Viewport {
 public:
     explicit LongText(const juce::String& text) {
-        attributed.append(text, editorFont(FontRole::text, textHeight), panelColour::text);
+        constexpr int longest = 10000;
+        const auto shown = text.substring(0, longest);
+        attributed.append(shown == text ? text : shown + "...", editorFont(FontRole::text, textHeight),
+                          panelColour::text);
         setViewedComponent(&page, false);
         setScrollBarsShown(true, false);
     }

@@ -258,6 +258,17 @@ TEST_F(Boxes, AppearOneAtATimeAndAnswerOnlyWindowsThatStillExist) {
     EXPECT_THAT(heard, ElementsAre("again no", "a ok", "Haze"));
 }
 
+// A stranger's archive may bring a megabyte to read: laying all of it out would hold the host for minutes.
+TEST_F(Boxes, ShowTheBeginningOfAnEndlessText) {
+    prompts.inform(window, "Update", juce::String::repeatedString("\n", 200000));
+    const juce::Viewport* text = nullptr;
+    for (auto* const child : prompts.getChildComponent(0)->getChildren())
+        if (text == nullptr) text = dynamic_cast<const juce::Viewport*>(child);
+    ASSERT_NE(text, nullptr);
+    EXPECT_GT(text->getViewedComponent()->getHeight(), window.getHeight()) << "it scrolls";
+    EXPECT_LT(text->getViewedComponent()->getHeight(), 500000);
+}
+
 // Some answers open a file manager. While that starts, the host may close the window.
 TEST_F(Boxes, SurviveAnAnswerThatClosesTheWindow) {
     auto closing = std::make_unique<WindowPrompts>();
