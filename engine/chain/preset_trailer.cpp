@@ -1,6 +1,7 @@
 #include "engine/chain/preset_trailer.h"
 
 #include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
 
 namespace tovex {
@@ -52,23 +53,23 @@ std::optional<PresetTrailer> PresetTrailer::find(std::string_view presetText) {
 
 std::optional<PresetTrailer> PresetTrailer::readFrom(const juce::File& file) {
     constexpr juce::int64 endBytes = 1024, shortFile = 4096, longestFile = 16 << 20;
-    juce::FileInputStream stream(file);
-    if (!stream.openedOk()) return std::nullopt;
-    const juce::int64 bytes = stream.getTotalLength();
+    const auto stream = openFile(file);
+    if (stream == nullptr) return std::nullopt;
+    const juce::int64 bytes = stream->getTotalLength();
     juce::MemoryBlock content;
     if (bytes > longestFile) return std::nullopt;
     if (bytes > shortFile) {
-        stream.setPosition(bytes - endBytes);
-        stream.readIntoMemoryBlock(content, endBytes);
+        stream->setPosition(bytes - endBytes);
+        stream->readIntoMemoryBlock(content, endBytes);
         const std::string_view end(static_cast<const char*>(content.getData()), content.getSize());
         if (auto trailer = parse(end, end.find(':'))) {
             trailer->begin += static_cast<std::size_t>(bytes - endBytes);
             return trailer;
         }
-        stream.setPosition(0);
+        stream->setPosition(0);
     }
     content.reset();
-    stream.readIntoMemoryBlock(content, longestFile);
+    stream->readIntoMemoryBlock(content, longestFile);
     return find({ static_cast<const char*>(content.getData()), content.getSize() });
 }
 

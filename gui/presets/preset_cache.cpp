@@ -2,6 +2,7 @@
 
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
 
 #include <algorithm>
@@ -147,7 +148,7 @@ void PresetCacheManager::sortPresetsByName() {
 bool PresetCacheManager::loadCache() {
     constexpr juce::int64 longestFile = 64 << 20;
     juce::MemoryBlock data;
-    if (!cacheFile.existsAsFile() || cacheFile.getSize() > longestFile || !cacheFile.loadFileAsData(data)) return false;
+    if (!readFile(cacheFile, data, longestFile)) return false;
     const std::string_view text(static_cast<const char*>(data.getData()), data.getSize());
     PresetList read;
     if (!isUtf8(text) || !ListReader(text).read(read)) return false;

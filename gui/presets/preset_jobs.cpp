@@ -5,6 +5,7 @@
 #include "engine/dsp/toolbox/archive_reader.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
 
 #include <algorithm>
@@ -25,7 +26,7 @@ std::optional<Content> contentOf(const juce::File& file) {
     constexpr juce::int64 longestPreset = 16 << 20;
     const FileStamp stamp = stampOf(file);
     juce::MemoryBlock data;
-    if (!file.existsAsFile() || file.getSize() > longestPreset || !file.loadFileAsData(data)) return std::nullopt;
+    if (!readFile(file, data, longestPreset)) return std::nullopt;
     return Content{ std::string(static_cast<const char*>(data.getData()), data.getSize()), stamp };
 }
 

@@ -1,5 +1,7 @@
 #include "gui/window/dropped_file.h"
 
+#include "engine/dsp/toolbox/found_files.h"
+
 namespace tovex {
 namespace {
 
@@ -15,8 +17,8 @@ juce::String between(const juce::String& name, const char* prefix, const char* e
 
 bool hasHeader(const juce::File& file, const juce::String& header) {
     char start[1024];
-    juce::FileInputStream stream(file);
-    const int length = stream.openedOk() ? stream.read(start, sizeof start) : 0;
+    const auto stream = openFile(file);
+    const int length = stream != nullptr ? stream->read(start, sizeof start) : 0;
     const auto wanted = header + "_PRESET:";
     const auto bytes = wanted.getNumBytesAsUTF8();
     return length >= static_cast<int>(bytes) && std::memcmp(start, wanted.toRawUTF8(), bytes) == 0;

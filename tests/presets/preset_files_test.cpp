@@ -6,11 +6,17 @@
 #include "gui/presets/preset_desk.h"
 #include "gui/presets/preset_jobs.h"
 #include "gui/presets/preset_list.h"
+#include "gui/shape_editor/library/shape_library.h"
+#include "gui/window/dropped_file.h"
 #include "tests/support/environment.h"
 #include "tests/support/message_loop.h"
 #include "tests/support/temporary_home.h"
 
 #include <gmock/gmock.h>
+
+#ifndef _WIN32
+#include <sys/stat.h>
+#endif
 
 namespace tovex {
 namespace {
@@ -211,6 +217,30 @@ TEST_F(PresetFiles, HostileArchivesChangeNothing) {
     for (const char* name : { "ZARN Tovex_PACK_.zip", "ZARN Tovex_PACK_...zip", "Presets.zip" })
         EXPECT_EQ(packFolderOf(home.getChildFile(name)), "") << name;
 }
+
+#ifndef _WIN32
+// A host that opened one would wait for ever, since nobody writes into it.
+TEST_F(PresetFiles, PipesInPlaceOfFilesAreNeverOpened) {
+    const PresetCacheManager cache;
+    const auto pipe = [](const juce::File& file) {
+        (void)file.getParentDirectory().createDirectory();
+        EXPECT_EQ(mkfifo(file.getFullPathName().toRawUTF8(), 0600), 0);
+        return file;
+    };
+    add("warm");
+    pipe(cache.cacheFile);
+    EXPECT_THAT(list(), ElementsAre("warm(A00)"));
+
+    const auto preset = pipe(presetFile("Haze"));
+    EXPECT_EQ(PresetTrailer::readFrom(preset), std::nullopt);
+    EXPECT_EQ(copyPreset(preset, presetFile("Copy"), false), FileJob::missing);
+    EXPECT_EQ(classifyDrop({ preset.getFullPathName() }, "ZARN Tovex", false).kind, DroppedFile::nothing);
+    EXPECT_EQ(importPack(pipe(home.getChildFile("ZARN Tovex_PACK_Bad.zip")), [] { return false; }).errorCode, 3);
+
+    pipe(Paths::get(Folder::preferences).getChildFile("SORT.txt"));
+    EXPECT_EQ(storedSetOrder(), 0);
+}
+#endif
 
 /// A desk between a player who agrees or not and an engine that answers when the test does.
 struct DeskRig : PresetDeskOwner {

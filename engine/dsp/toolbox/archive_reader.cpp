@@ -2,6 +2,7 @@
 
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/found_files.h"
 
 #include <array>
 
@@ -51,10 +52,7 @@ struct Record {
 
 juce::MemoryBlock load(const juce::File& file, std::size_t mostBytes) {
     juce::MemoryBlock data;
-    juce::FileInputStream stream(file);
-    if (file.existsAsFile() && stream.openedOk() && stream.getTotalLength() <= static_cast<juce::int64>(mostBytes))
-        stream.readIntoMemoryBlock(data, static_cast<juce::pointer_sized_int>(mostBytes));
-    return data;
+    return readFile(file, data, static_cast<juce::int64>(mostBytes)) ? data : juce::MemoryBlock();
 }
 
 }  // namespace

@@ -4,14 +4,19 @@
 
 namespace tovex {
 
-bool readFile(const juce::File& file, juce::MemoryBlock& content, juce::int64 longestBytes) {
+std::unique_ptr<juce::FileInputStream> openFile(const juce::File& file) {
     std::error_code error;
-    if (!std::filesystem::is_regular_file(nativePath(file), error)) return false;
-    juce::FileInputStream stream(file);
-    const juce::int64 bytes = stream.openedOk() ? stream.getTotalLength() : -1;
+    if (!std::filesystem::is_regular_file(nativePath(file), error)) return nullptr;
+    auto stream = std::make_unique<juce::FileInputStream>(file);
+    return stream->openedOk() ? std::move(stream) : nullptr;
+}
+
+bool readFile(const juce::File& file, juce::MemoryBlock& content, juce::int64 longestBytes) {
+    const auto stream = openFile(file);
+    const juce::int64 bytes = stream != nullptr ? stream->getTotalLength() : -1;
     content.reset();
     return bytes >= 0 && bytes <= longestBytes &&
-           stream.readIntoMemoryBlock(content, static_cast<juce::pointer_sized_int>(bytes)) ==
+           stream->readIntoMemoryBlock(content, static_cast<juce::pointer_sized_int>(bytes)) ==
                static_cast<std::size_t>(bytes);
 }
 

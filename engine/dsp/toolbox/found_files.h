@@ -4,12 +4,15 @@
 
 #include <juce_core/juce_core.h>
 
+#include <memory>
 #include <vector>
 
 namespace tovex {
 
-/// Reads the whole content of a file. False when there is none, or more than `longestBytes`. Only regular files are
-/// opened: a pipe or a link to a device would block the host for ever.
+/// Opens a file for reading, null when that fails. Only regular files are opened: a pipe or a link to a device would
+/// block the host for ever. Everything that reads a file from outside starts here.
+std::unique_ptr<juce::FileInputStream> openFile(const juce::File& file);
+/// Reads the whole content of a file. False when there is none, or more than `longestBytes`.
 [[nodiscard]] bool readFile(const juce::File& file, juce::MemoryBlock& content, juce::int64 longestBytes);
 /// The same for small texts, empty when it fails.
 juce::String readText(const juce::File& file, juce::int64 longestBytes = 1 << 20);

@@ -1,6 +1,7 @@
 #include "gui/shape_editor/grid/grid_recorder.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/shapes/grid_codes.h"
 
 namespace tovex {
@@ -38,7 +39,7 @@ void recordTraining(const juce::File& folder, const juce::String& entry) {
     juce::StringArray entries;  // of the last file
     int count = 0;
     for (; count < mostFiles && fileAt(folder, count).existsAsFile(); ++count) {
-        entries = juce::StringArray::fromTokens(fileAt(folder, count).loadFileAsString(), ",", "");
+        entries = juce::StringArray::fromTokens(readText(fileAt(folder, count)), ",", "");
         for (juce::String& known : entries) {
             const int times = known.getIntValue();
             if (times < 1 || known.substring(1) != key) continue;

@@ -1,6 +1,7 @@
 #include "gui/shape_editor/library/shape_library.h"
 
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/shape_files.h"
@@ -42,8 +43,8 @@ std::int64_t birthTimeMs(const juce::File& file) {
 int numberIn(const juce::File& file) {
     constexpr int longest = 16;
     juce::MemoryBlock text;
-    juce::FileInputStream stream(file);
-    if (file.isDirectory() || stream.failedToOpen() || stream.readIntoMemoryBlock(text, longest) == 0) return 0;
+    const auto stream = openFile(file);
+    if (stream == nullptr || stream->readIntoMemoryBlock(text, longest) == 0) return 0;
     return leadingInteger(juce::String::createStringFromData(text.getData(), static_cast<int>(text.getSize())));
 }
 
