@@ -130,6 +130,8 @@ TEST(FileNames, ArePossibleEverywhere) {
 
     const auto longest = possibleFileName(juce::String::repeatedString(juce::String::fromUTF8("音"), 100));
     EXPECT_EQ(longest.getNumBytesAsUTF8(), 249u);  // three bytes each, cut between them
+    // Not even read to its end: it may come from a stranger's project, which would take hours to open.
+    EXPECT_EQ(possibleFileName(juce::String::repeatedString("x", 5000000)).length(), 251);
 }
 
 TEST_F(Files, ListsEveryFileOnceWhateverTheFoldersHold) {

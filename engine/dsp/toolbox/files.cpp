@@ -321,10 +321,12 @@ juce::File claimFile(const juce::File& wanted) {
 juce::String possibleFileName(const juce::String& typed) {
     constexpr int longestBytes = 251;  // most disks allow 255
     juce::String name;
-    for (auto character = typed.getCharPointer(); !character.isEmpty(); ++character)
-        if (*character >= ' ' && *character != 0x7f && juce::String("\\/:*?\"<>|").indexOfChar(*character) < 0)
+    // The rest is never copied: names from strangers may have megabytes, and each step takes as long as the name is.
+    for (auto character = typed.getCharPointer(); !character.isEmpty() && name.length() < longestBytes; ++character)
+        if ((name.isNotEmpty() || !character.isWhitespace()) && *character >= ' ' && *character != 0x7f &&
+            juce::String("\\/:*?\"<>|").indexOfChar(*character) < 0)
             name << juce::String::charToString(*character);
-    name = name.trim();
+    name = name.trimEnd();
     // Windows opens a device under these names, whatever ending follows.
     const auto device = name.upToFirstOccurrenceOf(".", false, false).trimEnd();
     const bool isNumbered = device.length() == 4 && juce::CharacterFunctions::isDigit(device[3]) &&
