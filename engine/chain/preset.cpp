@@ -145,7 +145,8 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
         const int presetSlot = leadingInteger(element->getTagName().removeCharacters("PR")) - 1;
         const auto control =
             std::find_if(controls.begin(), controls.end(), [&](const auto& c) { return c.presetSlot == presetSlot; });
-        if (control != controls.end())
+        // A stranger's file may repeat one a million times, and the audio thread applies them all.
+        if (control != controls.end() && std::ranges::find(values, presetSlot, &Value::presetSlot) == values.end())
             values.push_back({ presetSlot, SG_PresetValues(*element, compact, control->takesShapes) });
     }
 }

@@ -125,6 +125,11 @@ TEST_F(State, IsUnmovedByGarbage) {
         R"(<PRESET><Preset_Data SHO="1"><PR1 PA="nan" HS="1" PJ="-5"/><PR6 PA="99999999" HS="1"/></Preset_Data></PRESET>)");
     EXPECT_EQ(control(plugin, "Pulse").getValue(), 0.0f);
     EXPECT_EQ(control(plugin, "Drive").getValue(), 1.0f);
+
+    // A million repetitions would fill the memory, and hold the audio thread when it applies them.
+    restoreText(
+        R"(<PRESET><Preset_Data SHO="1"><PR6 PA="0" HS="1"/><PR6 PA="99999999" HS="1"/></Preset_Data></PRESET>)");
+    EXPECT_EQ(control(plugin, "Drive").getValue(), 0.0f) << "only the first counts";
 }
 
 // A preset that was chosen a moment ago is still being loaded when the host saves the project.
