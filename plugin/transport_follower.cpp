@@ -10,6 +10,7 @@ namespace {
 
 constexpr int offsetSteps = 17, noOffset = 8;  // a step is a sixteenth
 constexpr double roundingBeats = 0.001;        // of the positions that hosts report
+constexpr double coarsestTick = 1.0 / 48.0;    // to which some round them, in beats
 
 void shift(TransportInfo& position, double beats, double sampleRate) noexcept {
     const double seconds = beats * 60.0 / position.bpm;
@@ -30,14 +31,20 @@ TransportInfo advanced(TransportInfo position, int samples, double sampleRate) n
     return position;
 }
 
-/// Some hosts play without counting beats. The shapes would start again with every block.
+/// Some hosts play without counting beats. The shapes would start again with every block. Where beats are only rounded,
+/// the first one may last for many small blocks, too, but no longer than a tick.
 TransportInfo TransportFollower::withBeats(TransportInfo reported) noexcept {
+    const auto beatsAt = [&](std::int64_t samples) {
+        return static_cast<double>(samples) / sampleRate * reported.bpm / 60.0;
+    };
+    const bool restsAtZero =
+        reported.isPlaying && lastReported.isPlaying && reported.ppq == 0.0 && lastReported.ppq == 0.0;
+    if (!restsAtZero) zeroSince = reported.samples;
     if (reported.ppq != 0.0)
         countsBeats = true;
-    else if (reported.isPlaying && lastReported.isPlaying && lastReported.ppq == 0.0 &&
-             reported.samples != lastReported.samples)
+    else if (std::abs(beatsAt(reported.samples - zeroSince)) > coarsestTick)
         countsBeats = false;
-    if (!countsBeats) reported.ppq = static_cast<double>(reported.samples) / sampleRate * reported.bpm / 60.0;
+    if (!countsBeats) reported.ppq = beatsAt(reported.samples);
     return reported;
 }
 

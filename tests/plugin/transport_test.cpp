@@ -198,6 +198,26 @@ TEST(TransportFollower, KeepsASteadyTempoHoweverRoughlyPositionsAreRounded) {
             }
 }
 
+// A song with a pick-up bar: the host reports beat 0 for as long as a tick lasts.
+TEST(TransportFollower, StaysWithTheSongAtBeatZeroInSmallBlocks) {
+    constexpr int beatZero = 100000;
+    for (const double ticksPerBeat : { 960.0, 48.0 })
+        for (const int blockSize : { 1, 17, 64 })
+            for (const int start : { beatZero, beatZero - 5000 }) {
+                TransportFollower transport;
+                transport.prepare(rate);
+                double worst = 0.0;
+                for (int sample = start; sample < beatZero + 5000; sample += blockSize) {
+                    const double beats = (sample - beatZero) / 24000.0;
+                    TransportInfo song = playingAt(std::floor(beats * ticksPerBeat) / ticksPerBeat);
+                    song.samples = sample;
+                    worst = std::max(worst, std::abs(transport.beginBlock(song, false, 0.5f).ppq - beats));
+                    transport.endBlock(blockSize);
+                }
+                EXPECT_LE(worst, 1.001 / ticksPerBeat) << "blocks of " << blockSize << " from " << start - beatZero;
+            }
+}
+
 TEST(TransportFollower, CountsBeatsForAHostThatDoesNot) {
     for (const int pieces : { 1, 2 }) {  // some hosts report the start of a block for each of its pieces
         TransportFollower transport;
