@@ -85,17 +85,17 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
     bool isGoingOn = false;  // the next block must look again, even if no control moves
     for (const auto& record : host.HOST_PARAMS) {
         KELO_HOST_PARAM& parameter = *record;
-        parameter.ignoreEcho();
+        const bool isHeard = parameter.hearHost(secondsPlayed);
         const float position = parameter.position();
         const bool hasMoved = position != parameter.HP_LAST_VALUE;
         const bool isEditing = parameter.HP_EDITING.load(std::memory_order_relaxed);
         const bool wasEditing = std::exchange(parameter.wasEditing, isEditing);
-        isGoingOn |= isEditing || parameter.blocksForEcho.load(std::memory_order_relaxed) > 0;
+        isGoingOn |= isEditing || parameter.awaited.load(std::memory_order_relaxed) > 0;
         if (!hasMoved && !isEditing && !wasEditing && (!force || &parameter == held)) continue;
 
         const bool isTakenAgain = std::exchange(parameter.HP_LAST_VALUE, position) < 0.0f;  // after a load
         if (hasMoved) {
-            const bool isHostsMove = !isEditing && !parameter.isOwnMove(position);
+            const bool isHostsMove = !isEditing && (isHeard || !parameter.isOwnMove(position));
             if (!isTakenAgain) {
                 parameter.HP_LAST_HOST_MS = playing && isHostsMove ? nowMs() : 0;
                 parameter.lastHostSeconds = secondsPlayed;
@@ -177,7 +177,7 @@ void Engine_FX_Chain::HOST_PARAM_notify_host(std::optional<std::uint32_t> timerM
 }
 
 void Engine_FX_Chain::expectNoEcho() noexcept {
-    for (const auto& parameter : host.HOST_PARAMS) parameter->blocksForEcho.store(0, std::memory_order_relaxed);
+    for (const auto& parameter : host.HOST_PARAMS) parameter->awaited.store(0, std::memory_order_relaxed);
 }
 
 // --- MIDI map

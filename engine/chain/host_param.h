@@ -1,6 +1,7 @@
 // A control as the host sees it, and a MIDI controller that moves one.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <cstdint>
@@ -28,6 +29,8 @@ struct alignas(64) KELO_HOST_PARAM {
 
     juce::RangedAudioParameter* parameter() const noexcept;
     /// Position of the control, 0..1. A choice is always exactly on one of its steps. [any thread]
+    /// Hosts and their control surfaces send back what they are told, late and rounded. Such an echo counts for nothing
+    /// while a newer one may be on its way: otherwise a knob that is turned would fall back to where it was.
     float position() const noexcept;
 
     /// For every move that isn't the host's. Such a move never counts as automation, which a preset would have to leave
@@ -46,20 +49,20 @@ struct alignas(64) KELO_HOST_PARAM {
     /// The same, but what is played becomes a gesture too, from its first value to 0.4 s after its last. [message]
     void tellHostInGestures(std::uint32_t nowMs);
     bool isOwnMove(float movedTo) const noexcept;  // [audio]
-    /// Hosts echo each value a few blocks after they receive it. If the engine has moved on by then, the control
-    /// ignores the echo: otherwise a melody on the keyboard would fall back to an earlier note. [audio] once a block
-    void ignoreEcho() noexcept;
+    /// Lets `position` tell the host's own moves from its echoes. True when the host has just moved the control while
+    /// echoes were on their way. [audio] once a block
+    bool hearHost(double secondsPlayed) noexcept;
     /// The next block takes the position over, wherever it is.
     void takeAgain() noexcept;
 
     bool HP_IS_CHOICE = false;
     juce::AudioParameterChoice* HP_CHOICE = nullptr;  // one of the two, owned by the processor
     juce::AudioParameterFloat* HP_FLOAT = nullptr;
-    int HP_STEPS = 0;                       // number of choices, 0 for a float
-    float HP_LAST_VALUE = 0.0f;             // as last taken over; -1 lets the next update take it again
-    std::atomic<int> blocksForEcho{ 0 };    // in which a position that the host was told may still come back
-    std::atomic<bool> HP_EDITING{ false };  // the view holds a gesture open
-    bool wasEditing = false;                // at the last update
+    int HP_STEPS = 0;                         // number of choices, 0 for a float
+    float HP_LAST_VALUE = 0.0f;               // as last taken over; -1 lets the next update take it again
+    std::atomic<std::uint32_t> awaited{ 0 };  // of the last positions that the host was told, those it may send back
+    std::atomic<bool> HP_EDITING{ false };    // the view holds a gesture open
+    bool wasEditing = false;                  // at the last update
 
     std::unique_ptr<juce::RangedAudioParameter> unclaimed;  // the same one, until the processor takes it
     char HP_NAME[128] = {};
@@ -76,17 +79,26 @@ struct alignas(64) KELO_HOST_PARAM {
     enum class Mover { nobody, engine, player, host };  // host: gets its own position back
     std::atomic<Mover> HP_NOTIFY{ Mover::nobody };      // who has moved the control without the host's knowledge
     std::atomic<float> HP_OWN_VALUE{ -1.0f };           // where editor or engine last put it
-    std::atomic<float> toldPosition{ -1.0f };           // what the host last heard from tellHost
 
 private:
+    float hostsPosition() const noexcept;
+    bool isNear(float a, float b) const noexcept;
+    std::uint32_t findTold(float position) const noexcept;
+    void awaitEcho(float newPosition) noexcept;
     void move(float newPosition, Mover mover) noexcept;
     void sendToHost(Mover mover);
     void endPlaying();
 
-    std::atomic<bool>& needsLook;            // of the whole list
-    bool isPlayed = false;                   // [message] a gesture of the player's is open
-    std::uint32_t lastPlayedMs = 0;          // [message]
-    std::atomic<float> toldBefore{ -1.0f };  // before toldPosition, if that echo may still be on its way, too
+    std::atomic<bool>& needsLook;    // of the whole list
+    bool isPlayed = false;           // [message] a gesture of the player's is open
+    std::uint32_t lastPlayedMs = 0;  // [message]
+
+    static constexpr std::uint32_t mostTold = 64;  // half a second of the mouse
+    std::array<std::atomic<float>, mostTold> told{};
+    std::atomic<std::uint32_t> toldCount{ 0 };
+    std::atomic<bool> owesAnswer{ false };  // the host has moved it, and an older position of ours may win there
+    std::uint32_t heardCount = 0;           // [audio] of those told
+    double awaitedUntil = 0.0;              // [audio] in seconds of sound
 };
 
 /// Controllers 0..127, 130 pitch bend, 131 channel pressure.

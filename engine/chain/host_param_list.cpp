@@ -15,7 +15,9 @@ namespace tovex {
 
 namespace {
 
-constexpr int longestWay = 32;  // of an echo, in blocks
+constexpr double longestWay = 0.7;  // of an echo, in seconds
+// In touch mode, automation returns to where the mouse has begun, as soon as it lets go.
+constexpr double longestWayAfterEdit = 0.15;
 
 /// Reports each new value, so that a block needn't ask all parameters of hundreds of instances.
 template <typename Parameter, typename Value>
@@ -41,11 +43,18 @@ juce::RangedAudioParameter* KELO_HOST_PARAM::parameter() const noexcept {
 }
 
 float KELO_HOST_PARAM::position() const noexcept {
+    const float now = hostsPosition(), own = HP_OWN_VALUE.load(std::memory_order_relaxed);
+    return !isNear(now, own) && findTold(now) != 0 ? own : now;
+}
+
+float KELO_HOST_PARAM::hostsPosition() const noexcept {
     if (!HP_IS_CHOICE) return clamp01(HP_FLOAT->get() * 0.01f);
     return positionOfStep(HP_CHOICE->getIndex(), HP_STEPS);
 }
 
 void KELO_HOST_PARAM::setFromEditor(float newPosition) {
+    awaitEcho(newPosition);
+    owesAnswer.store(false, std::memory_order_relaxed);
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
     parameter()->setValueNotifyingHost(newPosition);
 }
@@ -59,6 +68,7 @@ void KELO_HOST_PARAM::setFromEngine(float newPosition) noexcept {
 }
 
 void KELO_HOST_PARAM::setUntold(float newPosition) noexcept {
+    owesAnswer.store(false, std::memory_order_relaxed);
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
     // Only the base class has a public setValue, which just stores the value; the parameter's own setter would call the
     // host's listeners.
@@ -104,37 +114,67 @@ void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
 }
 
 void KELO_HOST_PARAM::sendToHost(Mover mover) {
-    const float position = parameter()->getValue();
-    if (mover == Mover::nobody || !isOwnMove(position))
-        return;  // the host has moved it since: sending that back would look like an echo
-    const float last = toldPosition.exchange(position, std::memory_order_relaxed);
-    const bool isOnItsWay = blocksForEcho.exchange(longestWay, std::memory_order_relaxed) > 0;
-    // A host that has its own position back sends it once more, after any older echo. An older position that comes now
-    // may also be automation, and would be missed for long.
-    toldBefore.store(isOnItsWay && mover != Mover::host ? last : position, std::memory_order_relaxed);
-    needsLook.store(true, std::memory_order_release);
-    parameter()->sendValueChangedMessageToListeners(position);
+    const float own = HP_OWN_VALUE.load(std::memory_order_relaxed);
+    if (mover == Mover::nobody || !isNear(position(), own)) return;  // the host has moved it since
+    // Automation may return at once to where it was: after the host's own position, nothing is taken for an echo.
+    if (mover == Mover::host)
+        awaited.store(0, std::memory_order_relaxed);
+    else
+        awaitEcho(own);
+    if (!isSamePosition(hostsPosition(), own)) setUntold(own);  // an echo has arrived meanwhile
+    parameter()->sendValueChangedMessageToListeners(parameter()->getValue());
+}
+
+/// Control surfaces may have only 7 bits.
+bool KELO_HOST_PARAM::isNear(float a, float b) const noexcept {
+    constexpr float surfaceStep = 0.5f / 127.0f + 1e-4f;
+    const bool isExact = HP_IS_CHOICE || awaited.load(std::memory_order_relaxed) == 0;
+    return isExact ? isSamePosition(a, b) : std::abs(a - b) < surfaceStep;
 }
 
 bool KELO_HOST_PARAM::isOwnMove(float movedTo) const noexcept {
-    return isSamePosition(HP_OWN_VALUE.load(std::memory_order_relaxed), movedTo);
+    return isNear(HP_OWN_VALUE.load(std::memory_order_relaxed), movedTo);
 }
 
-void KELO_HOST_PARAM::ignoreEcho() noexcept {
-    if (blocksForEcho.load(std::memory_order_relaxed) <= 0) return;
-    const int blocksLeft = blocksForEcho.fetch_sub(1, std::memory_order_relaxed);
-    const float now = position();
-    if (isOwnMove(now)) return;
-    if (!isSamePosition(toldPosition.load(std::memory_order_relaxed), now) &&
-        !isSamePosition(toldBefore.load(std::memory_order_relaxed), now)) {
-        // The host moved it before our position reached it. Its echo of ours is about to arrive and would win, so the
-        // host gets its own position back.
-        constexpr int wayToUs = 3;
-        if (blocksLeft >= longestWay - wayToUs && now == HP_LAST_VALUE) move(now, Mover::host);
-        return;
+void KELO_HOST_PARAM::awaitEcho(float newPosition) noexcept {
+    const std::uint32_t number = toldCount.load(std::memory_order_relaxed);
+    told[number % mostTold].store(newPosition, std::memory_order_relaxed);
+    toldCount.store(number + 1, std::memory_order_release);
+    awaited.fetch_add(1, std::memory_order_release);
+    needsLook.store(true, std::memory_order_release);
+}
+
+/// How many positions ago the host was told this one, from 1; 0 = its echo isn't awaited.
+std::uint32_t KELO_HOST_PARAM::findTold(float position) const noexcept {
+    const std::uint32_t count = toldCount.load(std::memory_order_acquire);
+    std::uint32_t ago = std::min(awaited.load(std::memory_order_acquire), mostTold);
+    while (ago > 0 && !isNear(told[(count - ago) % mostTold].load(std::memory_order_relaxed), position)) --ago;
+    return ago;
+}
+
+bool KELO_HOST_PARAM::hearHost(double secondsPlayed) noexcept {
+    std::uint32_t before = awaited.load(std::memory_order_acquire);
+    if (before == 0) return false;
+    const std::uint32_t count = toldCount.load(std::memory_order_acquire);
+    if (std::exchange(heardCount, count) != count) awaitedUntil = secondsPlayed + longestWay;
+    if (wasEditing && !HP_EDITING.load(std::memory_order_relaxed)) awaitedUntil = secondsPlayed + longestWayAfterEdit;
+    if (secondsPlayed > awaitedUntil) {  // no newer echo will come: the host's last word counts
+        awaited.compare_exchange_strong(before, 0, std::memory_order_relaxed);
+        return false;
     }
-    const Mover mover = HP_NOTIFY.load(std::memory_order_relaxed);
-    move(HP_OWN_VALUE.load(std::memory_order_relaxed), mover == Mover::nobody ? Mover::engine : mover);
+    float own = HP_OWN_VALUE.load(std::memory_order_relaxed);
+    const float now = hostsPosition();
+    const bool isOwn = isNear(now, own);
+    const std::uint32_t ago = isOwn ? 0 : findTold(now);
+    if (!isOwn && ago == 0) {
+        owesAnswer.store(true, std::memory_order_relaxed);
+        return HP_OWN_VALUE.compare_exchange_strong(own, now, std::memory_order_relaxed);
+    }
+    if (ago != 0) awaited.compare_exchange_strong(before, ago, std::memory_order_relaxed);  // hosts answer in order
+    // The host may have moved it before our position arrived there, and would stay at ours.
+    if ((ago != 0 || now == HP_LAST_VALUE) && owesAnswer.exchange(false, std::memory_order_relaxed))
+        HP_NOTIFY.store(Mover::host, std::memory_order_release);
+    return false;
 }
 
 void KELO_HOST_PARAM::takeAgain() noexcept {
