@@ -343,7 +343,6 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     slice.isAfterGap = block.isAfterGap && part.start == 0;
     slice.compute_waveforms = fx_chain.host.COMPUTE_WAVEFORMS;
     runChain(slice, position, block.isBypassed);
-    release(preset_change.process(fx_chain, left.data(), right.data(), samples));
 
     if (isLevelDue(output_meter_ms, samples))
         post(report::OutputLevel{ .left = peakOf(left.data(), samples), .right = peakOf(right.data(), samples) });
@@ -362,6 +361,7 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
         slice.grid_trigger_record = triggers.data();
         slice.dry_left = slice.dry_right = nullptr;
         fx_chain.process(slice, true, note_value);
+        release(preset_change.process(fx_chain, slice.left, slice.right, slice.n));
         // The effect's output is only shown, not heard: the fade below has ended at the input, and will start from it.
         std::copy_n(inputLeft, slice.n, slice.left);
         std::copy_n(inputRight, slice.n, slice.right);
@@ -391,6 +391,8 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
         slice.dry_right = softRight.data();
     }
     fx_chain.process(slice, false, note_value);
+    // A change of preset fades only the effect: a bypass leaves the input whole, however far that fade has come.
+    release(preset_change.process(fx_chain, slice.left, slice.right, slice.n));
     for (int i = 0; i < slice.n && isFading; ++i) {
         const float fade = fadeAt(i), dry = 1.0f - fade * fade;
         slice.left[i] = dry * inputLeft[i] + fade * slice.left[i];

@@ -805,6 +805,26 @@ TEST_F(Playing, TheHostsBypassLeavesOnlyTheInput) {
     }
 }
 
+// The old sound fades out for 43 ms, and the new one fades in as long. The bypass begins or ends in between.
+TEST_F(Playing, ABypassDuringAChangeOfPresetDoesntClick) {
+    { const KELOAudioProcessor firstStart; }
+    const auto file = presetFolder().getChildFile("INIT.txt");
+    for (const double bypassed : { 0.31, 0.34, 0.36 }) {
+        KELOAudioProcessor plugin;
+        RenderSettings settings;
+        settings.isOffline = false;
+        settings.blockSizes = { 64 };
+        settings.transport = { { bypassed, TransportMove::bypass, 1.0 }, { 0.5, TransportMove::bypass, 0.0 } };
+        bool isChosen = false;
+        settings.beforeBlock = [&](double now) {
+            if (now >= 0.3 && !std::exchange(isChosen, true))
+                plugin.deliverPreset(plugin.preset_change.begin(), plugin.readPreset(file));
+        };
+        const auto sound = render(plugin, steadyTone(0.8), settings).sound;
+        EXPECT_LT(largestStep(sound, 9600), 1.5f * largestStep(sound, 4800, 14400)) << bypassed;
+    }
+}
+
 // Reading a file takes time, above all while a preset is being saved. The preset that was chosen last must win.
 TEST_F(Playing, TheLastChosenPresetStays) {
     { const KELOAudioProcessor firstStart; }
