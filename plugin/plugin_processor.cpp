@@ -48,6 +48,12 @@ bool isSameMap(const std::vector<MIDIMAP_Structure>& a, const std::vector<MIDIMA
     return std::ranges::equal(a, b, {}, fields, fields);
 }
 
+ReturnedState::Positions positionsOf(const juce::AudioProcessor& plugin) {
+    ReturnedState::Positions positions;
+    for (const auto* const parameter : plugin.getParameters()) positions.push_back(parameter->getValue());
+    return positions;
+}
+
 }  // namespace
 
 // ------------------------------------------------------------------------------------------------ start and end
@@ -115,6 +121,7 @@ juce::AudioProcessorEditor* KELOAudioProcessor::createEditor() {
 }
 
 void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
+    applyReturnedState();
     setLatencySamples(0);
     std::unique_ptr<PresetLoad> applied;
     const EngineGate::Visit visit(gate);
@@ -141,6 +148,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
 
 /// The engine moves a control with one atomic store. The host is notified from here, on a thread that may wait for it.
 void KELOAudioProcessor::tick() {
+    applyReturnedState();
     if (hasPausedFor(200)) serveClosedWindow();
     if (hasUntoldEdit.exchange(false, std::memory_order_acquire)) tellHostOfChange();  // not for each bit of a stroke
     // A bounce renders seconds of the song between two ticks. The host would get each value late and send it back later
@@ -159,6 +167,7 @@ void KELOAudioProcessor::serveClosedWindow() {
 // ------------------------------------------------------------------------------------------------ the host's project
 
 void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
+    applyReturnedState();
     constexpr std::uint32_t longestReadMs = 2000;  // a file that the system must fetch first can take minutes
     const std::uint32_t began = juce::Time::getMillisecondCounter();
     std::unique_ptr<PresetLoad> finished;
@@ -182,9 +191,24 @@ void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
     juce::XmlElement root("PRESET");
     snapshot->writeTo(root, height, true);
     destination = xmlToBinary(root);
+    if (getsOldStates) returnedState.noteRead(destination);
 }
 
 void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
+    if (!getsOldStates || !returnedState.keepWaiting(data, bytes, editor_alive, positionsOf(*this)))
+        applyState(data, bytes);
+}
+
+void KELOAudioProcessor::applyReturnedState() {
+    if (!getsOldStates) return;
+    const auto change = returnedState.take(positionsOf(*this));
+    if (!change) return;
+    applyState(change->state.getData(), static_cast<int>(change->state.getSize()));
+    for (int i = 0; i < getParameters().size(); ++i)
+        getParameters()[i]->setValue(change->positions[static_cast<std::size_t>(i)]);
+}
+
+void KELOAudioProcessor::applyState(const void* data, int bytes) {
     const auto root = bytes > 0 ? xmlFromBinary(data, static_cast<std::size_t>(bytes)) : nullptr;
     if (root == nullptr || checkPreset(*root) != PresetError::none) return;
     const auto midiMap = readDefaultMidiMap();

@@ -11,6 +11,7 @@
 #include "plugin/midi_presets.h"
 #include "plugin/output_bridge.h"
 #include "plugin/preset_change.h"
+#include "plugin/returned_state.h"
 #include "plugin/service_thread.h"
 #include "plugin/transport_follower.h"
 
@@ -120,6 +121,8 @@ public:
 
     /// Ardour 7 asks for one input on a mono track, and then sends two, the second one silent. JUCE would discard them.
     bool sendsSilentRight = juce::PluginHostType().isArdour();
+    /// See ReturnedState.
+    bool getsOldStates = ReturnedState::isAudacityWithVst2();
 
     bool was_preset_saved = false;  // [service thread] whether the window's last request to save succeeded
 
@@ -182,6 +185,9 @@ public:
 
 private:
     struct Block;  // one block of the host, channel by channel
+
+    void applyState(const void* data, int bytes);
+    void applyReturnedState();  // if the host meant it; see ReturnedState
 
     void tick();   // [message]
     void serve();  // [outside] the service thread's work
@@ -251,6 +257,7 @@ private:
     std::uint32_t knob_pulse_ms = 0, slot_pulse_ms = 0;
     std::uint32_t last_stopped_tick_ms = 0;  // [message]
     std::atomic<bool> hasUntoldEdit{ false };
+    ReturnedState returnedState;
 
     // Sound
     int inputsOf(const juce::AudioBuffer<float>& buffer) noexcept;

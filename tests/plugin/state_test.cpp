@@ -44,6 +44,38 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     EXPECT_LT(largestDifference(render(first, input, settings).sound, render(second, input, settings).sound), 1e-3f);
 }
 
+// Audacity writes back the state from before the window opened, then the present positions, and plays. When the player
+// loads a preset in Audacity's own menu, the positions are that preset's.
+TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
+    const auto positionsOf = [](const juce::AudioProcessor& plugin) {
+        std::vector<float> positions;
+        for (const auto* const parameter : plugin.getParameters()) positions.push_back(parameter->getValue());
+        return positions;
+    };
+    for (const bool isMeant : { false, true }) {
+        KELOAudioProcessor plugin;
+        plugin.getsOldStates = true;
+        const auto old = stateOf(plugin);
+        const auto oldPositions = positionsOf(plugin);
+        plugin.editor_alive = true;
+        choosePreset(plugin, fileIn(presetFolder(), "Voice Chant.txt"));
+        const auto& name = plugin.fx_chain.preset.PRESET_NAME;
+        for (int i = 0; i < 1000 && std::strcmp(name, "Voice Chant") != 0; ++i) {
+            render(plugin, steadyTone(0.01), {});
+            juce::Thread::sleep(1);
+        }
+        const auto positions = isMeant ? oldPositions : positionsOf(plugin);
+        ASSERT_NE(positionsOf(plugin), oldPositions);
+
+        restore(plugin, old);
+        for (std::size_t i = 0; i < positions.size(); ++i)
+            plugin.getParameters()[static_cast<int>(i)]->setValue(positions[i]);
+        plugin.prepareToPlay(48000.0, 512);
+        EXPECT_STREQ(name, isMeant ? "INIT" : "Voice Chant");
+        EXPECT_EQ(positionsOf(plugin), positions);
+    }
+}
+
 // "Save" and the star write to the file of this name.
 TEST_F(State, NamesNoFileOutsideThePresetFolder) {
     KELOAudioProcessor stranger, plugin;

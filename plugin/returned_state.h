@@ -1,0 +1,64 @@
+// Audacity reads the state of a VST2 only before its window opens, when it closes and when the effect is applied. Just
+// before a preview or a song plays, it writes that old state back, and then the present positions of all controls. What
+// the player has chosen or drawn since would be lost. So a state that the host has had already waits until the
+// positions have come. If they change nothing, the host has only missed the newer sound, which stays.
+#pragma once
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <optional>
+#include <utility>
+#include <vector>
+
+namespace tovex {
+
+class ReturnedState {
+public:
+    using Positions = std::vector<float>;
+    struct Change {
+        juce::MemoryBlock state;
+        Positions positions;  // to be set after the state
+    };
+
+    static bool isAudacityWithVst2() {
+        return juce::PluginHostType::getPluginLoadedAs() == juce::AudioProcessor::wrapperType_VST &&
+               juce::File(juce::PluginHostType::getHostPath()).getFileName().startsWithIgnoreCase("audacity");
+    }
+
+    void noteRead(const juce::MemoryBlock& state) {
+        const std::lock_guard lock(access);
+        known = state;
+    }
+    /// True if the state has to wait, false if it is to be applied at once.
+    bool keepWaiting(const void* data, int bytes, bool hasWindow, Positions now) {
+        const std::lock_guard lock(access);
+        waiting.reset();
+        juce::MemoryBlock state(data, static_cast<std::size_t>(std::max(0, bytes)));
+        if (hasWindow && state == known)
+            waiting = Change{ std::move(state), std::move(now) };
+        else
+            known = std::move(state);
+        return waiting.has_value();
+    }
+    /// What the host has asked for while the state waited, if anything.
+    std::optional<Change> take(const Positions& now) {
+        constexpr float rounding = 1e-5f;  // by hosts that keep positions as text
+        const std::lock_guard lock(access);
+        auto change = std::exchange(waiting, std::nullopt);
+        if (!change ||
+            std::ranges::equal(now, change->positions, [](float a, float b) { return std::abs(a - b) <= rounding; }))
+            return std::nullopt;
+        change->positions = now;
+        return change;
+    }
+
+private:
+    std::mutex access;
+    juce::MemoryBlock known;  // what the host has last read or written
+    std::optional<Change> waiting;
+};
+
+}  // namespace tovex
