@@ -120,6 +120,7 @@ public:
     EngineVisit visits();  // [outside] for work that the chain splits into several short visits
 
     /// Ardour 7 asks for one input on a mono track, and then sends two, the second one silent. JUCE would discard them.
+    /// Of two outputs it then plays only the left one, if it has asked for one.
     bool sendsSilentRight = juce::PluginHostType().isArdour();
     /// See ReturnedState.
     bool getsOldStates = ReturnedState::isAudacityWithVst2();
@@ -260,8 +261,12 @@ private:
     ReturnedState returnedState;
 
     // Sound
-    int inputsOf(const juce::AudioBuffer<float>& buffer) noexcept;
-    std::atomic<bool> isOnlyLeftUsed{ false };  // of two inputs, on a mono track
+    struct Channels {
+        int inputs, outputs;
+    };
+    Channels usedChannels(const juce::AudioBuffer<float>& buffer) noexcept;
+    std::atomic<bool> isOnlyLeftUsed{ false };   // of two inputs, on a mono track
+    std::atomic<bool> isOnlyLeftHeard{ false };  // of two outputs, while only the left input is used
     /// How much of the effect is heard; 0 = only the input. It falls when the song stops or the host bypasses the
     /// plug-in, and rises whenever the effect begins. Where that would take too long, the bridge hides the cut.
     float presence = 0.0f;
