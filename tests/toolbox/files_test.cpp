@@ -86,6 +86,12 @@ TEST_F(Files, ReadsNothingThatHasNoEnd) {
     EXPECT_EQ(readText(device), "");
     EXPECT_EQ(readText(text), "ON");
     EXPECT_EQ(readText(text, 1), "") << "too long";
+
+    const auto link = folder.getChildFile("link.txt");
+    std::filesystem::create_symlink(nativePath(pipe), nativePath(link));
+    ASSERT_TRUE(replaceFile(link, juce::String("new")));
+    EXPECT_TRUE(std::filesystem::is_fifo(nativePath(pipe))) << "only the link is replaced";
+    EXPECT_EQ(readText(link), "new");
 }
 #endif
 

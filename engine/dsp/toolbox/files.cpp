@@ -229,7 +229,8 @@ PreparedFile::PreparedFile(const juce::File& file, const void* data, std::size_t
     std::error_code error;
     if (fs::is_symlink(target, error)) {  // the link stays and its target gets the new content
         const auto linked = fs::canonical(target, error);
-        if (!error) target = linked;
+        // A device would be replaced by the new file, for every program on the machine.
+        if (!error && fs::is_regular_file(linked, error)) target = linked;
     }
     sibling = siblingOf(target);
     if (writeWhole(sibling, data, bytes)) return;
