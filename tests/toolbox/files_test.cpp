@@ -152,6 +152,9 @@ TEST_F(Files, ListsEveryFileOnceWhateverTheFoldersHold) {
     std::ofstream((nativePath(folder) / "D\xe9j\xe0 vu.txt").c_str()) << "an old name";
     fs::create_directory_symlink(nativePath(folder), nativePath(folder) / "deep/back");
     fs::create_directory_symlink(nativePath(folder), nativePath(folder) / "again");
+    fs::create_directory_symlink(nativePath(folder.getParentDirectory()), nativePath(folder) / "deep/disk");
+    const juce::TemporaryFile outside(folder.getSiblingFile("outside.txt"));
+    ASSERT_TRUE(outside.getFile().create().wasOk());
 #endif
     juce::StringArray found;
     for (const auto& file : listFiles(folder, ".txt"))

@@ -155,14 +155,22 @@ juce::File readableFile(const fs::path& path) {
     return {};
 }
 
+/// Whether a folder lies somewhere inside another one. Both without links.
+bool isInside(const fs::path& path, const fs::path& folder) {
+    return std::ranges::mismatch(path, folder).in2 == folder.end();
+}
+
 /// Enters every folder once, however links lead. Links are followed last: their target may itself be in this folder.
+/// One that leads back to a folder around this one would lead to the whole disk.
 template <typename Enter, typename Visit>
 void walk(const fs::path& top, Enter enter, Visit visit) {
     std::set<fs::path> entered;
     std::vector<fs::path> folders{ top }, links;
     std::error_code error;
+    const fs::path realTop = fs::canonical(top, error);
     while (!folders.empty() || !links.empty()) {
-        auto& next = folders.empty() ? links : folders;
+        const bool isLink = folders.empty();
+        auto& next = isLink ? links : folders;
         const fs::path current = std::move(next.back());
         next.pop_back();
         fs::path real = fs::canonical(current, error);
@@ -170,7 +178,7 @@ void walk(const fs::path& top, Enter enter, Visit visit) {
             real = current;
             error.clear();
         }
-        if (error || !entered.insert(real).second) continue;
+        if (error || (isLink && isInside(realTop, real)) || !entered.insert(real).second) continue;
         enter(current);
         for (fs::directory_iterator entry(current, error), end; !error && entry != end; entry.increment(error)) {
             std::error_code gone;
