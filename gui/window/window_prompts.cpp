@@ -29,15 +29,21 @@ public:
     }
 };
 
-/// A text of any length: it scrolls where the window isn't high enough for it. A stranger's archive may bring a
-/// megabyte, whose layout would hold the host for minutes, so only the first pages are shown.
+/// The first pages of a text. A stranger's archive may bring a megabyte, whose layout would hold the host for minutes;
+/// so would ten thousand empty lines.
+juce::String beginningOf(const juce::String& text) {
+    constexpr int mostLetters = 10000, mostLines = 500;
+    auto end = text.getCharPointer();
+    for (int letters = 0, lines = 0; !end.isEmpty() && letters < mostLetters && lines < mostLines; ++letters)
+        if (end.getAndAdvance() == '\n') ++lines;
+    return end.isEmpty() ? text : juce::String(text.getCharPointer(), end) + "...";
+}
+
+/// A text of any length: it scrolls where the window isn't high enough for it.
 class LongText : public juce::Viewport {
 public:
     explicit LongText(const juce::String& text) {
-        constexpr int longest = 10000;
-        const auto shown = text.substring(0, longest);
-        attributed.append(shown == text ? text : shown + "...", editorFont(FontRole::text, textHeight),
-                          panelColour::text);
+        attributed.append(beginningOf(text), editorFont(FontRole::text, textHeight), panelColour::text);
         setViewedComponent(&page, false);
         setScrollBarsShown(true, false);
     }

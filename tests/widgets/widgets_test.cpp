@@ -260,7 +260,7 @@ TEST_F(Boxes, AppearOneAtATimeAndAnswerOnlyWindowsThatStillExist) {
 
 // A stranger's archive may bring a megabyte to read: laying all of it out would hold the host for minutes.
 TEST_F(Boxes, ShowTheBeginningOfAnEndlessText) {
-    prompts.inform(window, "Update", juce::String::repeatedString("\n", 200000));
+    prompts.inform(window, "Update", juce::String::repeatedString("a\n", 200000));
     const juce::Viewport* text = nullptr;
     for (auto* const child : prompts.getChildComponent(0)->getChildren())
         if (text == nullptr) text = dynamic_cast<const juce::Viewport*>(child);
