@@ -6,6 +6,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <string>
 
 namespace tovex::test {
 namespace {
@@ -82,6 +83,31 @@ TEST_F(PlainHost, OpensTwoPluginsAndIsLeftAsItWas) {
     EXPECT_TRUE(loop.isUnused());
     EXPECT_EQ(entriesOf("/proc/self/task"), threads);
     EXPECT_EQ(entriesOf("/proc/self/fd"), descriptors);
+}
+
+// The client that JUCE puts around the plug-in adds the bypass to each project, and the length of what it has added.
+TEST_F(PlainHost, ProjectsOpenWhateverBitIsDamagedBehindTheSound) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    const auto saved = track.state();
+    constexpr std::size_t addedBytes = 60, bypassByte = 25;  // from the end
+    constexpr char isBypassed = 2;
+    std::string projects[] = { { saved.begin(), saved.end() }, { saved.begin(), saved.end() } };
+    for (std::string& project : projects) project[project.size() - bypassByte] = isBypassed;
+    projects[1].replace(projects[1].find("INIT"), 4, "ECHO");
+    const auto reopened = [&](const std::string& project) {
+        track.restore({ project.begin(), project.end() });
+        const auto now = track.state();
+        return std::string(now.begin(), now.end());
+    };
+    for (const std::string& project : projects) ASSERT_EQ(reopened(project), project);
+    const auto soundOf = [](const std::string& project) { return project.substr(0, project.size() - addedBytes); };
+    for (std::size_t bit = 0; bit < addedBytes * 8; ++bit) {
+        const std::string& project = projects[bit % 2];
+        std::string damaged = project;
+        damaged[project.size() - 1 - bit / 8] ^= static_cast<char>(1 << bit % 8);
+        ASSERT_EQ(soundOf(reopened(damaged)), soundOf(project)) << bit;
+    }
 }
 
 TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
