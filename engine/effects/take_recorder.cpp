@@ -22,13 +22,27 @@ std::int64_t longestOf(const Take& take) noexcept {
     return static_cast<std::int64_t>(longestSeconds * take.sampleRate) - take.silence;
 }
 
+/// Samples of the slope from silence to a sound that was already there, or back: a step would click.
+std::int64_t slopeOf(const Take& take) noexcept {
+    constexpr double seconds = 0.001;
+    return static_cast<std::int64_t>(seconds * take.sampleRate);
+}
+
 bool writeTo(juce::AudioFormatWriter& writer, const Take& take, int frames) {
     static constexpr std::array<float, 4096> nothing{};
     const float* const silent[] = { nothing.data(), nothing.data() };
-    for (auto left = take.silence; left > 0; left -= std::ssize(nothing))
+    const float* const sound[] = { take.left.get(), take.right.get() };
+    // It rises within the silence: no attack is softened, and a take from the bar line on can be looped.
+    const auto slope = frames > 0 ? std::min(take.silence, slopeOf(take)) : 0;
+    for (auto left = take.silence - slope; left > 0; left -= std::ssize(nothing))
         if (!writer.writeFromFloatArrays(silent, 2, static_cast<int>(std::min(left, std::ssize(nothing)))))
             return false;
-    const float* const sound[] = { take.left.get(), take.right.get() };
+    for (std::int64_t i = 1; i <= slope; ++i) {
+        const float rise = static_cast<float>(i) / static_cast<float>(slope + 1);
+        const float left = rise * *sound[0], right = rise * *sound[1];
+        const float* const frame[] = { &left, &right };
+        if (!writer.writeFromFloatArrays(frame, 2, 1)) return false;
+    }
     return writer.writeFromFloatArrays(sound, 2, frames);
 }
 
@@ -187,6 +201,7 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
         isCut = false;
     }
     if (!isGateOpen || !hasRoom) {
+        fadeOut();
         for (Tape& tape : tapes) tape.rest = tape.rest.from(static_cast<std::size_t>(take.length));
         isCapturing = false;
         isFinished = true;
@@ -203,6 +218,14 @@ void TakeRecorder::append(const float* sound, ParamPair gain, int count, Recordi
         end[i] += step;
         step = std::abs(step) > inaudible ? step * fall : 0.0f;
     }
+}
+
+/// Hardly shortens what was caught: the take also holds the slice in which the gate has closed.
+void TakeRecorder::fadeOut() noexcept {
+    const auto slope = std::min(take.length, slopeOf(take));
+    for (const RecordingPages* side : { &take.left, &take.right })
+        for (std::int64_t i = 0; i < slope; ++i)
+            side->get()[take.length - 1 - i] *= static_cast<float>(i) / static_cast<float>(slope);
 }
 
 /// When the bar began. The tempo may have changed since.

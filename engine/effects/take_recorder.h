@@ -73,6 +73,7 @@ private:
     void start() noexcept;
     bool hasMemory() noexcept;
     void append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept;
+    void fadeOut() noexcept;
     void keep() noexcept;
 
     /// Takes follow each other on one tape, so that the next one never waits for memory. A new tape is needed only when

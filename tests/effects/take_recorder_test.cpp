@@ -189,6 +189,24 @@ TEST_F(Recorder, HidesTheCutOfANewPreset) {
     EXPECT_LT(largestStep({ take.getReadPointer(0), 9600 }), 0.03f);
 }
 
+// Nor does a click stay where the player catches a part of a held chord.
+TEST_F(Recorder, BeginsAndEndsSoftlyWithinASound) {
+    auto player = armedPlayer(48000.0, 0.5);
+    player->set("Export", 1.0f);
+    player->play(Stereo(std::vector<float>(9600, 0.5f)));
+    player->set("Export", 0.0f);
+    player->play(Stereo(std::vector<float>(4800, 0.5f)));
+    player.reset();
+    ASSERT_EQ(recordings().size(), 1u);
+    const auto take = recordings()[0].sound;
+    const int length = take.getNumSamples(), start = 24000;
+    ASSERT_GE(length, start + 9600);
+    EXPECT_EQ(take.getSample(0, start), 0.5f) << "it starts as it was played";
+    EXPECT_EQ(take.getSample(1, length - 1), 0.0f);
+    for (const int side : { 0, 1 })
+        EXPECT_LT(largestStep({ take.getReadPointer(side), static_cast<std::size_t>(length) }), 0.015f);
+}
+
 // However fast they follow each other, no take waits for memory.
 TEST_F(Recorder, KeepsEachOfManyShortTakes) {
     auto player = armedPlayer(48000.0, 0.0);
