@@ -204,8 +204,9 @@ tresult Controls::endEdit(Vst::ParamID id) {
     faults += !std::exchange(isOpen[id], false);
     return kResultOk;
 }
-tresult Controls::restartComponent(int32) {
+tresult Controls::restartComponent(int32 flags) {
     noteCall();
+    valueReports += (flags & Vst::kParamValuesChanged) != 0;
     return kResultOk;
 }
 int Controls::openGestures() const {
@@ -225,7 +226,13 @@ PluginFile::~PluginFile() {
     reinterpret_cast<bool (*)()>(dlsym(library, "ModuleExit"))();
 }
 
-Track::Track(const PluginFile& file, EventLoop& hostLoop) : loop(hostLoop) {
+tresult Application::getName(Vst::String128 name) {
+    *std::ranges::copy(ownName, name).out = 0;
+    return kResultOk;
+}
+
+Track::Track(const PluginFile& file, EventLoop& hostLoop, std::string hostName)
+    : loop(hostLoop), application(std::move(hostName)) {
     for (int32 i = 0; i < file.factory->countClasses(); ++i) {
         PClassInfo info{};
         file.factory->getClassInfo(i, &info);
@@ -339,11 +346,13 @@ std::vector<char> Track::state() const {
     return { stream.getData(), stream.getData() + stream.getSize() };
 }
 
-void Track::restore(const std::vector<char>& state) {
+bool Track::restore(const std::vector<char>& state) {
+    tresult result = kResultFalse;
     for (const bool isSound : { true, false }) {
         MemoryStream stream(const_cast<char*>(state.data()), static_cast<TSize>(state.size()));
-        isSound ? component->setState(&stream) : controller->setComponentState(&stream);
+        result = isSound ? component->setState(&stream) : controller->setComponentState(&stream);
     }
+    return result == kResultOk;
 }
 
 }  // namespace tovex::test

@@ -114,7 +114,8 @@ public:
     tresult PLUGIN_API restartComponent(int32 flags) override;
     int openGestures() const;
 
-    int faults = 0;  // begun twice, ended without a beginning, or moved without either
+    int faults = 0;        // begun twice, ended without a beginning, or moved without either
+    int valueReports = 0;  // that all controls may have moved
 
 private:
     std::map<Vst::ParamID, bool> isOpen;
@@ -132,10 +133,20 @@ private:
     void* const library;
 };
 
+/// What the host tells the plug-in about itself.
+class Application : public Vst::HostApplication {
+public:
+    explicit Application(std::string hostName) : ownName(std::move(hostName)) {}
+    tresult PLUGIN_API getName(Vst::String128 name) override;
+
+private:
+    const std::string ownName;
+};
+
 /// A plug-in whose two halves know each other only through the host, on a track that plays.
 class Track {
 public:
-    Track(const PluginFile& file, EventLoop& hostLoop);
+    Track(const PluginFile& file, EventLoop& hostLoop, std::string hostName = "Plain Host");
     ~Track();
 
     void makeView();           // perhaps long before there is a window
@@ -147,7 +158,7 @@ public:
     ViewRect size() const;
 
     std::vector<char> state() const;
-    void restore(const std::vector<char>& state);
+    bool restore(const std::vector<char>& state);  // whether its controls have followed
 
     Controls controls;
     std::unique_ptr<Frame> frame;
@@ -157,7 +168,7 @@ private:
     void play();
 
     EventLoop& loop;
-    Vst::HostApplication application;
+    Application application;
     IPtr<Vst::IComponent> component;
     IPtr<Vst::IEditController> controller;
     IPtr<IPlugView> view;

@@ -110,6 +110,17 @@ TEST_F(PlainHost, ProjectsOpenWhateverBitIsDamagedBehindTheSound) {
     }
 }
 
+// Ardour would hang at the report: it holds a lock meanwhile that it needs for the answer. It reads the values itself,
+// but only after a success.
+TEST_F(PlainHost, AllHostsButArdourAreToldOfTheValuesInAPreset) {
+    const PluginFile file(TOVEX_VST3);
+    for (const bool isArdour : { true, false }) {
+        Track track(file, loop, isArdour ? "Ardour" : "Another Host");
+        EXPECT_TRUE(track.restore(track.state()));
+        EXPECT_EQ(track.controls.valueReports, isArdour ? 0 : 1);
+    }
+}
+
 TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
     const PluginFile file(TOVEX_VST3);
     const auto width = [share = 0.55f * static_cast<float>(DisplayWidth(loop.display, 0))](float scale) {
