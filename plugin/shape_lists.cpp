@@ -2,6 +2,7 @@
 
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/shapes/same_curve.h"
 #include "engine/shapes/sg_looks.h"
 #include "plugin/plugin_processor.h"
 
@@ -16,6 +17,20 @@ void moveMorphKnob(Engine_FX_Chain& chain, const SG_ID& generator, float positio
     if (knob == nullptr || isSamePosition(knob->position(), position)) return;
     knob->setFromPlayer(position);
     (void)chain.get_HOST_PARAM_shape_morph(knob->HP_MASTER_INDEX);  // with the new shapes, not a block later
+}
+
+/// Whether nobody could see or hear a difference. The face never shows segments that are a mere point.
+bool isSameOnFace(const ShapeList& before, const ShapeEdit& edit) {
+    const auto isSameShape = [](const KELO_SHAPE_Store& a, const KELO_SHAPE_Store& b) {
+        KELO_SHAPE_Short shown[2];
+        a.copy_to_short_remove_zero_points(&shown[0]);
+        b.copy_to_short_remove_zero_points(&shown[1]);
+        return isSameCurve(shown[0], shown[1]);
+    };
+    return isSamePosition(edit.morph.value_or(before.morph), before.morph) &&
+           edit.settings.SG_SHAPE_MORPH_MODE == before.morphMode &&
+           std::ranges::all_of(edit.controls, [](const ControlMove& m) { return isSamePosition(m.from, m.to); }) &&
+           std::ranges::equal(edit.shapes, before.shapes, isSameShape);
 }
 
 }  // namespace
@@ -78,7 +93,8 @@ void changeShapesOnFace(KELOAudioProcessor& processor, const SG_ID& generator,
     const bool hasChanged = changeShapes(processor, generator, [&](ShapeEdit& edit) {
         step.before = edit.before;
         step.after = edit.after;
-        return change(edit);
+        const ShapeList before = edit.present();
+        return change(edit) && !isSameOnFace(before, edit);
     });
     if (hasChanged) processor.keepFaceStep(std::move(step));
 }

@@ -170,9 +170,7 @@ TEST_F(FaceUndo, TakesEachActionBackAsAWhole) {
             const auto now = state();
             if (counts.undoCount != static_cast<int>(past.size()) - 1) {
                 ASSERT_EQ(counts.undoCount, static_cast<int>(past.size())) << "one action, one step: " << way;
-                if (action < 5) {
-                    ASSERT_NE(now, past.back()) << "a step without a change: " << way;
-                }
+                ASSERT_NE(now, past.back()) << "a step without a change: " << way << " item " << prompts.menuId;
                 past.push_back(now);
                 future.clear();
             }
