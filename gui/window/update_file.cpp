@@ -37,8 +37,10 @@ bool moveAllOver(const juce::File& from, const juce::File& to, const juce::File&
                  const juce::StringArray& places) {
     for (int i = 0; i < places.size(); ++i) {
         const auto target = fileIn(to, places[i]), old = fileIn(aside, places[i]);
+        std::error_code error;
+        const bool hasContent = std::filesystem::is_regular_file(nativePath(target), error);  // opening a pipe hangs
         const bool isKept =
-            !target.existsAsFile() || (old.getParentDirectory().createDirectory().wasOk() && target.copyFileTo(old));
+            !hasContent || (old.getParentDirectory().createDirectory().wasOk() && target.copyFileTo(old));
         if (isKept && moveOver(fileIn(from, places[i]), target)) continue;
         while (--i >= 0) {
             const auto before = fileIn(aside, places[i]), arrived = fileIn(to, places[i]);

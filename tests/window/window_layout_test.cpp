@@ -2,10 +2,14 @@
 
 #include "gui/window/window_layout.h"
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "gui/window/dropped_file.h"
 #include "gui/window/update_file.h"
 
 #include <gtest/gtest.h>
+#ifndef _WIN32
+#include <sys/stat.h>
+#endif
 
 #include <cmath>
 
@@ -147,6 +151,13 @@ TEST_F(Drops, AnUpdateIsInstalledWholeOrNotAtAll) {
     EXPECT_FALSE(result.isInstalled) << "the last one has no place";
     EXPECT_EQ(old.loadFileAsString(), "old");
     EXPECT_FALSE(updates.getChildFile("first.txt").exists());
+
+#ifndef _WIN32
+    const auto pipe = updates.getChildFile("pipe.txt");
+    ASSERT_EQ(mkfifo(pipe.getFullPathName().toRawUTF8(), 0600), 0);
+    install({ { "pipe.txt", "1" } });
+    EXPECT_EQ(readText(pipe), "1") << "replaced, since opening it would hang";
+#endif
 }
 
 }  // namespace
