@@ -29,8 +29,6 @@ struct alignas(64) KELO_HOST_PARAM {
 
     juce::RangedAudioParameter* parameter() const noexcept;
     /// Position of the control, 0..1. A choice is always exactly on one of its steps. [any thread]
-    /// Hosts and their control surfaces send back what they are told, late and rounded. Such an echo counts for nothing
-    /// while a newer one may be on its way: otherwise a knob that is turned would fall back to where it was.
     float position() const noexcept;
 
     /// For every move that isn't the host's. Such a move never counts as automation, which a preset would have to leave
@@ -49,8 +47,11 @@ struct alignas(64) KELO_HOST_PARAM {
     /// The same, but what is played becomes a gesture too, from its first value to 0.4 s after its last. [message]
     void tellHostInGestures(std::uint32_t nowMs);
     bool isOwnMove(float movedTo) const noexcept;  // [audio]
-    /// Lets `position` tell the host's own moves from its echoes. True when the host has just moved the control while
-    /// echoes were on their way. [audio] once a block
+    /// Tells the host's own moves from its echoes: hosts and their control surfaces send back what they are told, late
+    /// and rounded. An echo counts for nothing while a newer one may be on its way, or a knob that is turned would fall
+    /// back to where it was. After that, the host's last word counts. It is never answered, or the answer would
+    /// overwrite newer automation. True when the host has just moved the control while echoes were on their way.
+    /// [audio] once a block
     bool hearHost(double secondsPlayed) noexcept;
     /// The next block takes the position over, wherever it is.
     void takeAgain() noexcept;
@@ -76,13 +77,13 @@ struct alignas(64) KELO_HOST_PARAM {
     int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
 
     // Between the threads.
-    enum class Mover { nobody, engine, player, host };  // host: gets its own position back
+    enum class Mover { nobody, engine, player, host };  // host: what it sends next is no echo
     std::atomic<Mover> HP_NOTIFY{ Mover::nobody };      // who has moved the control without the host's knowledge
     std::atomic<float> HP_OWN_VALUE{ -1.0f };           // where editor or engine last put it
 
 private:
     float hostsPosition() const noexcept;
-    bool isNear(float a, float b) const noexcept;
+    bool isSentBack(float heard, float sent) const noexcept;
     std::uint32_t findTold(float position) const noexcept;
     void awaitEcho(float newPosition) noexcept;
     void move(float newPosition, Mover mover) noexcept;
@@ -96,9 +97,8 @@ private:
     static constexpr std::uint32_t mostTold = 64;  // half a second of the mouse
     std::array<std::atomic<float>, mostTold> told{};
     std::atomic<std::uint32_t> toldCount{ 0 };
-    std::atomic<bool> owesAnswer{ false };  // the host has moved it, and an older position of ours may win there
-    std::uint32_t heardCount = 0;           // [audio] of those told
-    double awaitedUntil = 0.0;              // [audio] in seconds of sound
+    std::uint32_t heardCount = 0;  // [audio] of those told
+    double awaitedUntil = 0.0;     // [audio] in seconds of sound
 };
 
 /// Controllers 0..127, 130 pitch bend, 131 channel pressure.

@@ -44,7 +44,7 @@ juce::RangedAudioParameter* KELO_HOST_PARAM::parameter() const noexcept {
 
 float KELO_HOST_PARAM::position() const noexcept {
     const float now = hostsPosition(), own = HP_OWN_VALUE.load(std::memory_order_relaxed);
-    return !isNear(now, own) && findTold(now) != 0 ? own : now;
+    return !isSentBack(now, own) && findTold(now) != 0 ? own : now;
 }
 
 float KELO_HOST_PARAM::hostsPosition() const noexcept {
@@ -54,7 +54,7 @@ float KELO_HOST_PARAM::hostsPosition() const noexcept {
 
 void KELO_HOST_PARAM::setFromEditor(float newPosition) {
     awaitEcho(newPosition);
-    owesAnswer.store(false, std::memory_order_relaxed);
+    HP_NOTIFY.store(Mover::nobody, std::memory_order_relaxed);
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
     parameter()->setValueNotifyingHost(newPosition);
 }
@@ -68,7 +68,6 @@ void KELO_HOST_PARAM::setFromEngine(float newPosition) noexcept {
 }
 
 void KELO_HOST_PARAM::setUntold(float newPosition) noexcept {
-    owesAnswer.store(false, std::memory_order_relaxed);
     HP_OWN_VALUE.store(newPosition, std::memory_order_relaxed);
     // Only the base class has a public setValue, which just stores the value; the parameter's own setter would call the
     // host's listeners.
@@ -107,33 +106,37 @@ void KELO_HOST_PARAM::tellHostInGestures(std::uint32_t nowMs) {
     if (mover == Mover::player && !HP_EDITING.load(std::memory_order_relaxed)) {
         lastPlayedMs = nowMs;
         if (!std::exchange(isPlayed, true)) parameter()->beginChangeGesture();
-    } else if (mover == Mover::engine || mover == Mover::host || nowMs - lastPlayedMs >= longestRestMs) {
+    } else if (mover == Mover::engine || nowMs - lastPlayedMs >= longestRestMs) {
         endPlaying();
     }
     sendToHost(mover);
 }
 
 void KELO_HOST_PARAM::sendToHost(Mover mover) {
-    const float own = HP_OWN_VALUE.load(std::memory_order_relaxed);
-    if (mover == Mover::nobody || !isNear(position(), own)) return;  // the host has moved it since
-    // Automation may return at once to where it was: after the host's own position, nothing is taken for an echo.
-    if (mover == Mover::host)
+    if (mover == Mover::host) {  // what it sends now is automation, which may return to any position
         awaited.store(0, std::memory_order_relaxed);
-    else
-        awaitEcho(own);
+        needsLook.store(true, std::memory_order_release);
+        return;
+    }
+    const float own = HP_OWN_VALUE.load(std::memory_order_relaxed);
+    if (mover == Mover::nobody || !isSentBack(position(), own)) return;  // the host has moved it since
+    awaitEcho(own);
     if (!isSamePosition(hostsPosition(), own)) setUntold(own);  // an echo has arrived meanwhile
     parameter()->sendValueChangedMessageToListeners(parameter()->getValue());
 }
 
-/// Control surfaces may have only 7 bits.
-bool KELO_HOST_PARAM::isNear(float a, float b) const noexcept {
-    constexpr float surfaceStep = 0.5f / 127.0f + 1e-4f;
-    const bool isExact = HP_IS_CHOICE || awaited.load(std::memory_order_relaxed) == 0;
-    return isExact ? isSamePosition(a, b) : std::abs(a - b) < surfaceStep;
+/// Control surfaces round to 7 or 10 bits. Automation is seldom exactly on their steps, even where it is near.
+bool KELO_HOST_PARAM::isSentBack(float heard, float sent) const noexcept {
+    if (isSamePosition(heard, sent)) return true;
+    if (HP_IS_CHOICE || awaited.load(std::memory_order_relaxed) == 0) return false;
+    return std::ranges::any_of(std::array{ 127.0f, 1023.0f }, [=](float steps) {
+        return std::abs(heard - sent) < 0.5f / steps + 1e-4f &&
+               isSamePosition(heard, std::round(heard * steps) / steps);
+    });
 }
 
 bool KELO_HOST_PARAM::isOwnMove(float movedTo) const noexcept {
-    return isNear(HP_OWN_VALUE.load(std::memory_order_relaxed), movedTo);
+    return isSentBack(movedTo, HP_OWN_VALUE.load(std::memory_order_relaxed));
 }
 
 void KELO_HOST_PARAM::awaitEcho(float newPosition) noexcept {
@@ -148,7 +151,7 @@ void KELO_HOST_PARAM::awaitEcho(float newPosition) noexcept {
 std::uint32_t KELO_HOST_PARAM::findTold(float position) const noexcept {
     const std::uint32_t count = toldCount.load(std::memory_order_acquire);
     std::uint32_t ago = std::min(awaited.load(std::memory_order_acquire), mostTold);
-    while (ago > 0 && !isNear(told[(count - ago) % mostTold].load(std::memory_order_relaxed), position)) --ago;
+    while (ago > 0 && !isSentBack(position, told[(count - ago) % mostTold].load(std::memory_order_relaxed))) --ago;
     return ago;
 }
 
@@ -164,17 +167,15 @@ bool KELO_HOST_PARAM::hearHost(double secondsPlayed) noexcept {
     }
     float own = HP_OWN_VALUE.load(std::memory_order_relaxed);
     const float now = hostsPosition();
-    const bool isOwn = isNear(now, own);
+    const bool isOwn = isSentBack(now, own);
     const std::uint32_t ago = isOwn ? 0 : findTold(now);
-    if (!isOwn && ago == 0) {
-        owesAnswer.store(true, std::memory_order_relaxed);
-        return HP_OWN_VALUE.compare_exchange_strong(own, now, std::memory_order_relaxed);
+    if (isOwn || ago != 0) {
+        if (ago != 0) awaited.compare_exchange_strong(before, ago, std::memory_order_relaxed);  // hosts answer in order
+        return false;
     }
-    if (ago != 0) awaited.compare_exchange_strong(before, ago, std::memory_order_relaxed);  // hosts answer in order
-    // The host may have moved it before our position arrived there, and would stay at ours.
-    if ((ago != 0 || now == HP_LAST_VALUE) && owesAnswer.exchange(false, std::memory_order_relaxed))
-        HP_NOTIFY.store(Mover::host, std::memory_order_release);
-    return false;
+    if (!HP_OWN_VALUE.compare_exchange_strong(own, now, std::memory_order_relaxed)) return false;
+    HP_NOTIFY.store(Mover::host, std::memory_order_release);
+    return true;
 }
 
 void KELO_HOST_PARAM::takeAgain() noexcept {

@@ -193,5 +193,52 @@ TEST(ControlSurface, LeavesEachControlToWhoeverMovedItLast) {
     }
 }
 
+// In touch mode, automation returns as soon as the hand lets go, through positions that the hand has just passed.
+TEST(ControlSurface, AutomationIsFollowedAtOnceAndNeverAnswered) {
+    struct Host : juce::AudioProcessorParameter::Listener {
+        void parameterValueChanged(int, float) override { told += !isWriting; }
+        void parameterGestureChanged(int, bool) override {}
+        bool isWriting = false;
+        int told = 0;
+    };
+    struct Case {
+        const char* after;
+        void (*move)(KELO_HOST_PARAM&, float position);
+    };
+    constexpr Case cases[] = {
+        { "the mouse", [](KELO_HOST_PARAM& control, float position) { control.setFromEditor(position); } },
+        { "notes", [](KELO_HOST_PARAM& control, float position) { control.setFromPlayer(position); } },
+        { "presets", [](KELO_HOST_PARAM& control, float position) { control.setFromEngine(position); } },
+    };
+    for (const Case& c : cases) {
+        test::SmallChain small;
+        const SG& knob = small.addControl(0, 0, "KNOB", 0);
+        small.chain.Rebuild_FX_and_send_to_GUI(false);
+        KELO_HOST_PARAM& control = *small.chain.host.HOST_PARAMS[0];
+        Host host;
+        control.parameter()->addListener(&host);
+        std::uint32_t ms = 1000;
+        const auto play = [&] {
+            small.chain.HOST_PARAM_update_from_host(false, true);
+            small.play();
+            small.chain.HOST_PARAM_notify_host(ms += 50);
+        };
+        for (const float position : { 0.5f, 0.6f, 0.7f }) {
+            c.move(control, position);
+            play();
+        }
+        EXPECT_EQ(std::exchange(host.told, 0), 3) << c.after;
+        for (const float position : { 0.603f, 0.2f, 0.2f, 0.498f, 0.6f }) {
+            host.isWriting = true;
+            control.parameter()->setValueNotifyingHost(position);
+            host.isWriting = false;
+            play();
+            EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, position, 1e-4f) << "after " << c.after;
+        }
+        EXPECT_EQ(host.told, 0) << "after " << c.after;
+        control.parameter()->removeListener(&host);
+    }
+}
+
 }  // namespace
 }  // namespace tovex
