@@ -71,6 +71,7 @@ void PresetDesk::load(const juce::String& name, bool onlyAfterSave) {
 
 void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::String& name) {
     // Ticket 0: loaded by MIDI, which overrides any load that was on its way.
+    if (loaded.ticket == 0) hasEditedMeanwhile = false;
     if (loaded.ticket == openLoad || loaded.ticket == 0) openLoad = 0;
     setCurrent({ name, loaded.isFavourite, hasEditedMeanwhile || loaded.isKept, loaded.file });
     answered();
@@ -87,6 +88,7 @@ void PresetDesk::loadFailed(const report::PresetNotLoaded& failure) {
 
 void PresetDesk::restore(CurrentPreset restored) {
     openLoad = 0;
+    hasEditedMeanwhile = false;
     restored.isRestored = true;
     const auto name = restored.name;
     setCurrent(std::move(restored));

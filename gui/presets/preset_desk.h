@@ -143,7 +143,7 @@ private:
     std::shared_ptr<const PresetItems> list = std::make_shared<PresetItems>();
     PresetOptions options;
     CurrentPreset current;
-    bool hasEditedMeanwhile = false;  // since the last save or load was asked for
+    bool hasEditedMeanwhile = false;  // since the last save or load was asked for, by the player, a key or the host
     juce::String wantedName;          // the last one chosen
     int lastTicket = 0, openLoad = 0;
     std::vector<OpenSave> openSaves;

@@ -306,6 +306,33 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     EXPECT_NEAR(control(window.plugin, "Sway").getValue(), 0.3f, 1e-4f);
 }
 
+// An edit belongs to the sound that is replaced. If it marked the next one, an auto-save would write over a preset that
+// the player has never touched.
+TEST_F(PresetStrip, WhatAKeyOrAProjectBringsIsntEdited) {
+    addPreset("Haze", 0.1f);
+    addPreset("=C3 Lead", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+    window.settle();
+    window.choose("Haze");
+    const auto project = stateOf(window.plugin);
+    const auto expectUntouched = [&](const juce::String& name) {
+        const auto& sounding = window.panel.presetDesk().currentPreset();
+        for (int i = 0; i < 500 && sounding.name != name; ++i) window.settle();
+        window.settle();
+        EXPECT_EQ(sounding.name, name);
+        EXPECT_FALSE(sounding.isEdited) << name;
+        EXPECT_FALSE(window.plugin.fx_chain.preset.PRESET_EDITED) << "the next window would show it: " << name;
+    };
+    window.turn(0.5f);
+    window.midi.addEvent(juce::MidiMessage::noteOn(2, 60, 0.8f), 0);
+    expectUntouched("=C3 Lead");
+    window.turn(0.5f);
+    restore(window.plugin, project);
+    expectUntouched("Haze");
+}
+
 TEST_F(PresetStrip, FilesFollowTheHand) {
     addPreset("Haze", 0.1f);
     ASSERT_TRUE(presetFile("Stage/x").getParentDirectory().createDirectory().wasOk());
