@@ -38,6 +38,7 @@ void PresetDesk::open() {
 // ------------------------------------------------------------------------------------------------ loading
 
 void PresetDesk::loadWanted() {
+    if (openAutoSave != 0) return;  // it will load the last one chosen; loaded before, that one would be saved instead
     if (!autoSaveSession || !current.isEdited || current.file == FileStamp{}) return load(wantedName, false);
     // Another window may have written here since: then both are kept. What a project's sound replaces can be taken back
     // from the trash.
@@ -55,7 +56,10 @@ void PresetDesk::loadWanted() {
         return wanted;
     };
     current.isEdited = false;  // the next choice must not save what may be half loaded by then
-    files.run(*this, find, [this](const SavedFile& wanted) {
+    openAutoSave = ++lastTicket;
+    files.run(*this, find, [this, ticket = openAutoSave](const SavedFile& wanted) {
+        if (openAutoSave != ticket) return;
+        openAutoSave = 0;
         const bool isThere = wanted.file != juce::File();  // nothing is saved for a preset that no longer exists
         if (isThere) save(wanted);
         load(wantedName, isThere);
@@ -71,8 +75,8 @@ void PresetDesk::load(const juce::String& name, bool onlyAfterSave) {
 
 void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::String& name) {
     // Ticket 0: loaded by MIDI, which overrides any load that was on its way.
-    if (loaded.ticket == 0) hasEditedMeanwhile = false;
-    if (loaded.ticket == openLoad || loaded.ticket == 0) openLoad = 0;
+    if (loaded.ticket == 0) forgetReplacedSound();
+    if (loaded.ticket == openLoad) openLoad = 0;
     setCurrent({ name, loaded.isFavourite, hasEditedMeanwhile || loaded.isKept, loaded.file });
     answered();
 }
@@ -86,9 +90,14 @@ void PresetDesk::loadFailed(const report::PresetNotLoaded& failure) {
     answered();
 }
 
-void PresetDesk::restore(CurrentPreset restored) {
-    openLoad = 0;
+/// A key or the host has put another sound in its place, which must be neither marked nor saved as the old one.
+void PresetDesk::forgetReplacedSound() {
+    openLoad = openAutoSave = 0;
     hasEditedMeanwhile = false;
+}
+
+void PresetDesk::restore(CurrentPreset restored) {
+    forgetReplacedSound();
     restored.isRestored = true;
     const auto name = restored.name;
     setCurrent(std::move(restored));

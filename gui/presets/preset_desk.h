@@ -100,6 +100,7 @@ public:
 private:
     // --- Loading and saving
     void load(const juce::String& name, bool onlyAfterSave);
+    void forgetReplacedSound();
     struct SavedFile {
         juce::File file;
         bool isFavourite = false;
@@ -143,9 +144,10 @@ private:
     std::shared_ptr<const PresetItems> list = std::make_shared<PresetItems>();
     PresetOptions options;
     CurrentPreset current;
-    bool hasEditedMeanwhile = false;  // since the last save or load was asked for, by the player, a key or the host
+    bool hasEditedMeanwhile = false;  // since the last save or load was asked for
     juce::String wantedName;          // the last one chosen
     int lastTicket = 0, openLoad = 0;
+    int openAutoSave = 0;  // the disk is being asked where the edited sound goes before the next one is loaded
     std::vector<OpenSave> openSaves;
     std::vector<std::function<void()>> waiting;
     bool autoSaveSession = false;

@@ -245,6 +245,37 @@ TEST_F(PresetStrip, AStarAsksBeforeItReplacesAnotherSound) {
     EXPECT_EQ(questions(), 2);
 }
 
+TEST_F(PresetStrip, AnAutoSaveOnASlowDiskKeepsTheEditedSound) {
+    addPreset("Haze", 0.1f);
+    addPreset("Rain", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.command(EditorCommand::autoSaveSession);
+    window.choose("Haze");
+    window.turn(0.5f);
+    juce::WaitableEvent diskAnswers;
+    rig.context.files.run(
+        window.parent, [&] { diskAnswers.wait(10000); }, [] {});
+    const auto click = [&](const juce::String& name) {
+        auto& selector = window.selector();
+        selector.selected = selector.menuCode = itemOf(selector.items, name);
+        window.panel.handleCommandMessage(EditorCommand::presetSelector);
+    };
+    click("INIT");
+    click("Rain");
+    for (int i = 0; i < 200; ++i) {
+        window.tick();
+        juce::Thread::sleep(1);
+    }
+    diskAnswers.signal();
+    window.settle();
+    EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
+    KELOAudioProcessor reader;
+    reader.readPreset(presetFile("Haze"))->applyTo(reader.fx_chain);
+    EXPECT_NEAR(control(reader, "Talk").getValue(), 0.5f, 1e-4f);
+}
+
 // A lane that plays moves its control in every block.
 TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     addPreset("Haze", 0.1f);
