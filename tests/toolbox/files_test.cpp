@@ -9,11 +9,30 @@
 #ifndef _WIN32
 #include <sys/stat.h>
 #endif
+#ifdef __linux__
+#include <sys/syscall.h>
+#include <unistd.h>
+#endif
+#include <atomic>
+#include <barrier>
+#include <cerrno>
 #include <cstdlib>
 #include <fstream>
 #include <set>
 #include <thread>
 #include <vector>
+
+#ifdef __linux__
+static std::atomic<bool> isNetworkDrive{ false };
+
+/// In place of the system's own: network drives refuse all flags.
+extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept {
+    if (!isNetworkDrive || flags == 0)
+        return static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+    errno = EINVAL;
+    return -1;
+}
+#endif
 
 namespace tovex {
 namespace {
@@ -117,6 +136,30 @@ TEST_F(Files, AClaimedNameBelongsToOne) {
     EXPECT_EQ(filesInFolder(), 20);
     EXPECT_TRUE(folder.getChildFile("take (20).wav").existsAsFile());
 }
+
+#ifdef __linux__
+// A whole class saves its homework under the same name, at the same moment and from different machines.
+TEST_F(Files, OnANetworkDriveANameBelongsToOneToo) {
+    constexpr int rounds = 2000, writers = 4;
+    isNetworkDrive = true;
+    std::barrier together(writers);
+    std::atomic<int> saved{ 0 };
+    std::vector<std::thread> machines;
+    for (int machine = 0; machine < writers; ++machine)
+        machines.emplace_back([&, machine] {
+            for (int round = 0; round < rounds; ++round) {
+                const auto own = folder.getChildFile(juce::String(machine) + ".new");
+                EXPECT_TRUE(own.create().wasOk());
+                together.arrive_and_wait();
+                saved += renameFile(own, folder.getChildFile(juce::String(round) + ".txt"), false) == Renamed::done;
+            }
+        });
+    for (auto& machine : machines) machine.join();
+    isNetworkDrive = false;
+    EXPECT_EQ(saved, rounds);
+    EXPECT_LE(filesInFolder(), rounds + writers);
+}
+#endif
 
 TEST(FileNames, ArePossibleEverywhere) {
     struct Case {

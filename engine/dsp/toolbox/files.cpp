@@ -136,7 +136,12 @@ Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
         if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return Renamed::done;
         if (errno != EINVAL && errno != ENOSYS) return errno == EEXIST ? Renamed::taken : Renamed::failed;
 #endif
-        if (fs::exists(fs::symlink_status(to, error))) return Renamed::taken;  // old disks can't do both in one step
+        // Network drives can't do both in one step. But of several machines, only one can link a file to a free name.
+        if (linkat(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), 0) == 0) {
+            unlink(from.c_str());
+            return Renamed::done;
+        }
+        if (errno == EEXIST || fs::exists(fs::symlink_status(to, error))) return Renamed::taken;  // a folder, or FAT
     }
     fs::rename(from, to, error);
     return error ? Renamed::failed : Renamed::done;
