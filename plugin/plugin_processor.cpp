@@ -308,6 +308,8 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
                                              { 'A', save.isUsers, save.isFavourite })
                                  .toStdString();
     PreparedFile prepared(save.file, text.data(), text.size());
+    if (save.movesOld && prepared.isWritten() && !moveToTrash(save.file))
+        (void)renameFile(save.file, save.file.getNonexistentSibling(), false);
     const Renamed result = (PresetFolderLock(), prepared.putInPlace(!save.isNew));
     const bool isSaved = result == Renamed::done;
     const FileStamp stamp = stampOf(save.file);

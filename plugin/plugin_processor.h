@@ -48,9 +48,10 @@ struct PresetSave {
     juce::File file;
     int ticket = 0;
     bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;  // the browser isn't asked to list the file
-    bool isCopy = false;   // the current preset keeps its name and still counts as edited
-    bool isNew = false;    // the file must not exist yet
+    bool isQuiet = false;   // the browser isn't asked to list the file
+    bool isCopy = false;    // the current preset keeps its name and still counts as edited
+    bool isNew = false;     // the file must not exist yet
+    bool movesOld = false;  // or it goes to the trash, once the new one is written
 };
 
 /// Whether a window is open, and which one. Written by the window. The engine notices a new window even if the old one

@@ -47,11 +47,11 @@ void PresetDesk::loadWanted() {
         SavedFile wanted{ .file = presetFile(name), .isFavourite = preset.isFavourite, .isCopy = true };
         const FileStamp stamp = stampOf(wanted.file);
         const bool isOurs = stamp == preset.file;
-        if (isOurs && preset.isRestored) (void)moveToTrash(wanted.file);
         wanted.mayReplace = isOurs && !preset.isRestored;
+        wanted.movesOld = isOurs && preset.isRestored;
         if (stamp == FileStamp{})
             wanted.file = juce::File();
-        else if (!wanted.mayReplace)
+        else if (!isOurs)
             wanted.file = presetFile(freePresetName(name));
         return wanted;
     };
@@ -77,7 +77,12 @@ void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::St
     // Ticket 0: loaded by MIDI, which overrides any load that was on its way.
     if (loaded.ticket == 0) forgetReplacedSound();
     if (loaded.ticket == openLoad) openLoad = 0;
-    setCurrent({ name, loaded.isFavourite, hasEditedMeanwhile || loaded.isKept, loaded.file });
+    CurrentPreset sounding{ name, loaded.isFavourite, hasEditedMeanwhile, loaded.file };
+    if (loaded.isKept) {  // it couldn't be saved, and still belongs to its file when there is room again
+        if (current.name == name) sounding = current;
+        sounding.isEdited = true;
+    }
+    setCurrent(std::move(sounding));
     answered();
 }
 
@@ -173,7 +178,8 @@ void PresetDesk::save(const SavedFile& wanted) {
                                 .isFavourite = wanted.isFavourite,
                                 .isQuiet = true,
                                 .isCopy = wanted.isCopy,
-                                .isNew = !wanted.mayReplace },
+                                .isNew = !wanted.mayReplace,
+                                .movesOld = wanted.movesOld },
            pathText(wanted.file) });
 }
 

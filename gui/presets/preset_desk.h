@@ -106,6 +106,7 @@ private:
         bool isFavourite = false;
         bool isCopy = false;      // the current preset keeps its name
         bool mayReplace = false;  // the user has agreed, or it is the preset's own file
+        bool movesOld = false;    // what has this name goes to the trash
     };
     struct OpenSave {
         int ticket;

@@ -35,7 +35,8 @@ void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& r
                                                         .isFavourite = save.isFavourite,
                                                         .isQuiet = save.isQuiet,
                                                         .isCopy = save.isCopy,
-                                                        .isNew = save.isNew });
+                                                        .isNew = save.isNew,
+                                                        .movesOld = save.movesOld });
 }
 
 void setName(Processor& processor, const command::SetPresetName&, COMMAND_POST& record) {

@@ -8,6 +8,7 @@
 #include "gui/window/editor_command.h"
 #include "tests/plugin/plugin_rig.h"
 #include "tests/support/environment.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/random_hand.h"
 #include "tests/support/window_rig.h"
 
@@ -221,6 +222,44 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
     EXPECT_NEAR(talkOf("Old"), 0.8f, 1e-4f);
 #endif
 }
+
+#ifndef _WIN32
+TEST_F(PresetStrip, AnAutoSaveWaitsForRoomOnTheDisk) {
+    addPreset("Haze", 0.1f);
+    addPreset("Rain", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.command(EditorCommand::autoSaveSession);
+    const auto talkOfHaze = [] {
+        KELOAudioProcessor reader;
+        reader.readPreset(presetFile("Haze"))->applyTo(reader.fx_chain);
+        return control(reader, "Talk").getValue();
+    };
+    setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
+    window.choose("Haze");
+    for (const bool isRestored : { false, true }) {
+        if (isRestored) {
+            window.choose("Haze");
+            restore(window.plugin, stateOf(window.plugin));
+            window.settle();
+        }
+        const float before = talkOfHaze(), edited = isRestored ? 0.6f : 0.5f;
+        window.turn(edited);
+        {
+            const test::FullDisk fullDisk(1000);
+            window.choose("Rain");
+        }
+        EXPECT_NEAR(window.talk(), edited, 1e-4f) << "it sounds on";
+        ASSERT_TRUE(presetFile("Haze").existsAsFile());
+        EXPECT_EQ(talkOfHaze(), before);
+        window.choose("Rain");
+        EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
+        EXPECT_NEAR(talkOfHaze(), edited, 1e-4f);
+    }
+    unsetenv("XDG_DATA_HOME");
+}
+#endif
 
 TEST_F(PresetStrip, AStarAsksBeforeItReplacesAnotherSound) {
     addPreset("Haze", 0.1f);

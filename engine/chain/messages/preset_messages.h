@@ -104,9 +104,10 @@ struct SavePreset {
     static constexpr int code = 1011;
     int ticket = 0;
     bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;  // the browser isn't asked to list the file
-    bool isCopy = false;   // what sounds keeps its name and stays edited
-    bool isNew = false;    // the file must not exist yet: the user wasn't asked whether to replace one
+    bool isQuiet = false;   // the browser isn't asked to list the file
+    bool isCopy = false;    // what sounds keeps its name and stays edited
+    bool isNew = false;     // the file must not exist yet: the user wasn't asked whether to replace one
+    bool movesOld = false;  // or it goes to the trash, once the new one is written
 };
 
 /// Text: the name.
