@@ -3,6 +3,8 @@
 #include "engine/dsp/toolbox/paths.h"
 #include "gui/presets/preset_desk.h"
 
+#include <cstdlib>
+
 namespace tovex {
 
 // ------------------------------------------------------------------------------------------------ packs
@@ -78,6 +80,22 @@ void keepAside(const juce::File& folder) {
             return;
 }
 
+/// A restore has failed: the presets return to their place. Of what it had installed there by then, or another window
+/// has saved there, only what they lack is kept.
+void putBack(const juce::File& folder) {
+    const auto presets = Paths::get(Folder::presets);
+    const auto installed = presets.getSiblingFile(asideName + juce::String(juce::Time::currentTimeMillis()));
+    (void)renameFile(presets, installed, false);
+    if (renameFile(folder, presets, false) != Renamed::done) {
+        (void)renameFile(installed, presets, false);
+        return keepAside(folder);
+    }
+    for (const auto& file : listFiles(installed, ".txt"))
+        if (file.hasIdenticalContentTo(fileIn(presets, file.getRelativePathFrom(installed)))) file.deleteFile();
+    const bool isGone = installed.deleteFile() || moveToTrash(installed);  // deletes only an empty folder
+    if (!isGone) keepAside(installed);
+}
+
 }  // namespace
 
 /// The process may have ended in the middle of a restore.
@@ -89,7 +107,7 @@ void PresetDesk::recoverAbandonedPresets() {
             const auto name = folder.getFileName();
             const auto since = name.fromFirstOccurrenceOf(asideName, false, false).getLargeIntValue();
             if (folder.getParentDirectory() == home && since > 0 &&
-                juce::Time::currentTimeMillis() - since > tenMinutes)
+                std::abs(juce::Time::currentTimeMillis() - since) > tenMinutes)  // the clock may have been ahead
                 keepAside(folder);
         }
     });
@@ -143,10 +161,8 @@ void PresetDesk::finishRestore(bool isDone) {
     factory = Factory::none;
     const auto finish = [aside = std::exchange(folderAside, {}), isDone] {
         if (aside == juce::File()) return;
-        const auto presets = Paths::get(Folder::presets);
-        const bool isGone =
-            isDone ? moveToTrash(aside) : moveToTrash(presets) && renameFile(aside, presets, false) == Renamed::done;
-        if (!isGone) keepAside(aside);
+        if (!isDone) return putBack(aside);
+        if (!moveToTrash(aside)) keepAside(aside);
     };
     files.run(*this, finish, [this, isDone] {
         refreshList();

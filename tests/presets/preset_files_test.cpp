@@ -9,6 +9,7 @@
 #include "gui/shape_editor/library/shape_library.h"
 #include "gui/window/dropped_file.h"
 #include "tests/support/environment.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/message_loop.h"
 #include "tests/support/temporary_home.h"
 
@@ -311,6 +312,44 @@ TEST_F(PresetFiles, ADeskReplacesNothingWithoutAsking) {
     const auto second = rig.sent<command::SavePreset>();
     ASSERT_TRUE(second && !second->isNew);
     EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?");
+}
+
+#ifndef _WIN32
+TEST_F(PresetFiles, ARestoreWithoutRoomChangesNothing) {
+    add("Haze", "(A10)", 1);
+    add("Stage/Rain", "(A10)", 2);
+    add("Bass Factory", "(A00)", 3);
+    DeskRig rig;
+    rig.isOk = true;
+    rig.desk.restoreFactoryPresets();
+    rig.settle();
+    ASSERT_TRUE(rig.sent<command::InstallFactoryPresets>());
+    EXPECT_THAT(list(), IsEmpty());
+    add("Bass Factory", "(A00)", 3);  // the disk was full after this one
+    {
+        const test::FullDisk fullDisk(10);
+        rig.desk.presetsInstalled(50);
+        rig.settle();
+    }
+    EXPECT_THAT(list(), ElementsAre("Bass Factory(A00)", "Haze(A10)", "Stage/Rain(A10)"));
+    EXPECT_EQ(Paths::get(Folder::plugin).getNumberOfChildFiles(juce::File::findDirectories, "Replaced*"), 0);
+    EXPECT_EQ(rig.asked.joinIntoString(","), "Restore Factory Presets ?,Couldn't Restore Presets");
+}
+#endif
+
+TEST_F(PresetFiles, ARestoreThatWasCutOffKeepsThePresetsWhateverTheClockSays) {
+    constexpr juce::int64 yearMs = 31536000000;
+    for (const juce::int64 offset : { -yearMs, yearMs }) {
+        presetFile("Haze").getParentDirectory().deleteRecursively();
+        add("Haze");
+        const auto name = "Replaced Presets " + juce::String(juce::Time::currentTimeMillis() + offset);
+        ASSERT_EQ(renameFile(Paths::get(Folder::presets), Paths::get(Folder::plugin).getChildFile(name), false),
+                  Renamed::done);
+        DeskRig rig;
+        rig.desk.open();
+        rig.settle();
+        EXPECT_THAT(list(), ElementsAre("Before Restore 1/Haze(A00)"));
+    }
 }
 
 // The list shows only one INIT: a second one would be out of the player's reach.
