@@ -202,11 +202,14 @@ juce::String hostNameOf(std::string_view label) {
     }
     while (name.contains("  ")) name = name.replace("  ", " ");
 
+    // Not by the player's language: in Turkish, "MIX" would lose its dot, and hosts store values under these names.
     juce::String titled;
     bool isWordStart = true;
     for (auto letter = name.getCharPointer(); !letter.isEmpty(); ++letter) {
-        titled << juce::String::charToString(isWordStart ? letter.toUpperCase() : letter.toLowerCase());
-        isWordStart = *letter == ' ';
+        const juce::juce_wchar written = *letter, firstToTurn = isWordStart ? 'a' : 'A', caseBit = 'a' ^ 'A';
+        const bool isTurned = written >= firstToTurn && written < firstToTurn + 26;
+        titled << juce::String::charToString(isTurned ? written ^ caseBit : written);
+        isWordStart = written == ' ';
     }
     return titled;
 }

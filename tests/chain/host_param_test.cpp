@@ -4,6 +4,18 @@
 
 #include <gmock/gmock.h>
 
+#ifdef __linux__
+#include <cwctype>
+
+static bool isTurkish = false;
+
+/// In place of the system's own, whose languages may not be installed: the small "I" of Turkish has no dot.
+extern "C" wint_t towlower(wint_t letter) noexcept {
+    if (isTurkish && letter == 'I') return 0x131;
+    return letter >= 'A' && letter <= 'Z' ? letter + ('a' - 'A') : letter;
+}
+#endif
+
 namespace tovex {
 namespace {
 
@@ -25,6 +37,11 @@ TEST(HostParameter, NamesAreThoseOfTheLabels) {
         { "", "" },
     };
     for (const Case& c : cases) EXPECT_EQ(hostNameOf(c.label).toStdString(), c.name) << c.label;
+#ifdef __linux__
+    isTurkish = true;
+    EXPECT_EQ(hostNameOf("DRIVE"), "Drive") << "in every language";
+    isTurkish = false;
+#endif
 }
 
 TEST(HostParameter, OffersTheStepsOfItsUnit) {
