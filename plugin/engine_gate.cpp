@@ -56,7 +56,7 @@ void EngineGate::admit() {
         const auto now = Clock::now();
         if (now - arrival > patience) isReserved.store(true, std::memory_order_relaxed);
         const bool mayEnter = isBetweenBlocks(arrival, now) || isHeld.load(std::memory_order_relaxed) ||
-                              isReserved.load(std::memory_order_relaxed);
+                              isPaused.load(std::memory_order_relaxed) || isReserved.load(std::memory_order_relaxed);
         if (mayEnter && take(State::visit)) break;
         sleepBriefly();
     }

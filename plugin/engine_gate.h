@@ -48,6 +48,19 @@ public:
         std::unique_lock<std::mutex> order;
     };
 
+    /// [any other thread] While this exists, the host sends no blocks if `isPaused`: no visitor must wait for a gap
+    /// between two.
+    class Pause {
+    public:
+        Pause(EngineGate& pausedGate, bool isPaused) : gate(pausedGate) { gate.isPaused = isPaused; }
+        ~Pause() { gate.isPaused = false; }
+        Pause(const Pause&) = delete;
+        Pause& operator=(const Pause&) = delete;
+
+    private:
+        EngineGate& gate;
+    };
+
 private:
     using Clock = std::chrono::steady_clock;
     enum class State { open, block, visit };
@@ -66,6 +79,7 @@ private:
     std::atomic<bool> isAwaited{ false };   // a visitor is waiting
     std::atomic<bool> isReserved{ false };  // and has waited too long: the next block gives way
     std::atomic<bool> isHeld{ false };      // an offline render waits for the visitor
+    std::atomic<bool> isPaused{ false };    // the host waits for a thread that may visit
     std::mutex visitors;                    // one at a time; the audio thread never touches it
 };
 

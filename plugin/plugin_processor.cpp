@@ -196,6 +196,7 @@ void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
 }
 
 void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
+    const EngineGate::Pause pause(gate, pausesForStates);
     if (!getsOldStates || !returnedState.keepWaiting(data, bytes, editor_alive, positionsOf(*this)))
         applyState(data, bytes);
 }

@@ -123,6 +123,9 @@ public:
     /// Ardour 7 asks for one input on a mono track, and then sends two, the second one silent. JUCE would discard them.
     /// Of two outputs it then plays only the left one, if it has asked for one.
     bool sendsSilentRight = juce::PluginHostType().isArdour();
+    /// Ardour sends no blocks while it loads a preset from its own list, and plays the input instead. The shorter, the
+    /// less is heard of it.
+    bool pausesForStates = juce::PluginHostType().isArdour();
     /// See ReturnedState.
     bool getsOldStates = ReturnedState::isAudacityWithVst2();
 

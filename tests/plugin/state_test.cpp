@@ -204,6 +204,29 @@ TEST_F(State, IsSavedWithoutAPresetThatNeverArrives) {
     EXPECT_LT(blocks, 300) << "about 2 s";
 }
 
+// Ardour sends no blocks while it loads a preset from its own list, and plays the input instead: two clicks and an
+// effect that is missing in between. There is no gap between two blocks to wait for.
+TEST_F(State, IsRestoredAtOnceWhereTheHostWaitsForIt) {
+    KELOAudioProcessor plugin;
+    plugin.prepareToPlay(48000.0, 480);
+    const auto state = stateOf(plugin);
+    juce::AudioBuffer<float> sound(2, 480);
+    juce::MidiBuffer midi;
+    const auto shortestMs = [&](bool isPaused) {
+        plugin.pausesForStates = isPaused;
+        double shortest = 1000.0;
+        for (int i = 0; i < 10; ++i) {
+            plugin.processBlock(sound, midi);
+            const double began = juce::Time::getMillisecondCounterHiRes();
+            juce::Thread::sleep(5);  // half a block
+            restore(plugin, state);
+            shortest = std::min(shortest, juce::Time::getMillisecondCounterHiRes() - began);
+        }
+        return shortest;
+    };
+    EXPECT_LT(shortestMs(true) + 20.0, shortestMs(false));
+}
+
 TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     KELOAudioProcessor plugin;
     control(plugin, "Talk").setValue(0.321f);
