@@ -238,6 +238,9 @@ void KELOAudioProcessor::applyState(const void* data, int bytes) {
     }
     fx_chain.HOST_PARAM_notify_host();
     fx_chain.expectNoEcho();  // the host knew all this: what comes now is automation
+    // But on a track that is switched off, Ardour still keeps what the window told it, for the next block.
+    if (pausesForStates && last_process_ms != 0 && hasPausedFor(200))
+        for (const auto& parameter : fx_chain.host.HOST_PARAMS) parameter->setFromEngine(parameter->position());
 }
 
 // ------------------------------------------------------------------------------------------------ presets

@@ -7,6 +7,7 @@
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "tests/plugin/plugin_rig.h"
+#include "tests/support/message_loop.h"
 
 #include <atomic>
 #include <locale>
@@ -225,6 +226,34 @@ TEST_F(State, IsRestoredAtOnceWhereTheHostWaitsForIt) {
         return shortest;
     };
     EXPECT_LT(shortestMs(true) + 20.0, shortestMs(false));
+}
+
+// Ardour collects for the next block what the window tells it, and doesn't forget it when it loads a preset from its
+// own list. On a track that is switched off, that block may come much later.
+TEST_F(State, IsToldToAHostThatWouldSendOlderPositions) {
+    struct Host : juce::AudioProcessorParameter::Listener {
+        void parameterValueChanged(int, float position) override {
+            forNextBlock = isRestoring ? forNextBlock : position;
+        }
+        void parameterGestureChanged(int, bool) override {}
+        bool isRestoring = false;
+        float forNextBlock = -1.0f;
+    } host;
+    KELOAudioProcessor plugin;
+    plugin.pausesForStates = true;
+    auto& drive = control(plugin, "Drive");
+    drive.setValue(0.25f);
+    render(plugin, steadyTone(0.1), {});
+    plugin.setNonRealtime(false);
+    const auto state = stateOf(plugin);
+    drive.addListener(&host);
+    juce::Thread::sleep(300);
+    drive.setValueNotifyingHost(0.75f);
+    host.isRestoring = true;
+    restore(plugin, state);
+    host.isRestoring = false;
+    EXPECT_TRUE(test::pumpUntil([&] { return std::abs(host.forNextBlock - 0.25f) < 0.0001f; }));
+    drive.removeListener(&host);
 }
 
 TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
