@@ -16,7 +16,7 @@ const PRESET_PACK* packOf(const PresetPacks& packs, int section) {
 
 /// The same preset if the list has it, otherwise the selection stays.
 PresetPlace placeInPack(const juce::StringArray& items, const PRESET_PACK& pack, PresetPlace from, int place) {
-    const int found = findPreset(items, presetPath(pack.presets[place]));
+    const int found = findPreset(items, pack.presets[place]);
     return { found >= 0 ? found : from.selected, from.section() * PresetPlace::sectionSize + place };
 }
 
@@ -45,6 +45,7 @@ bool passesFilter(const juce::String& item, int filter) {
 int findPreset(const juce::StringArray& items, const juce::String& name) {
     using Test = bool (*)(const juce::String& item, const juce::String& name);
     constexpr Test tests[] = {
+        [](const juce::String& item, const juce::String& wanted) { return presetPath(item) == wanted; },
         [](const juce::String& item, const juce::String& wanted) { return presetPath(item).equalsIgnoreCase(wanted); },
         [](const juce::String& item, const juce::String& wanted) {
             return presetName(item).equalsIgnoreCase(wanted.fromLastOccurrenceOf("/", false, false));

@@ -37,7 +37,8 @@ struct PresetPlace {
     bool operator==(const PresetPlace&) const = default;
 };
 
-/// The first entry of this name: the same path, otherwise the same bare name, or one that contains it. -1 = none.
+/// The entry of this name: the same path, otherwise one that differs in capitals, has the same bare name, or contains
+/// it. -1 = none.
 int findPreset(const juce::StringArray& items, const juce::String& name);
 
 /// Empty when there is no further preset in this direction.

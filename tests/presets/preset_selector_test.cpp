@@ -43,6 +43,17 @@ TEST(PresetSteps, StayWithinTheirSection) {
     for (const Case& c : cases) EXPECT_EQ(steppedPreset(items, stagePack(), c.from, c.forwards), c.to) << c.where;
 }
 
+TEST(PresetSteps, ReachEveryPresetOfAPackHoweverAlikeTheNamesAre) {
+    const juce::StringArray names{ "Stage/Pad", "Stage/Pad (old)", "Stage/Pad (wet)", "Stage/pad", "Stage/Zed" };
+    PresetPacks packs;
+    packs.push_back(std::make_unique<PRESET_PACK>(PRESET_PACK{ "Stage", names }));
+    juce::StringArray tagged;
+    for (const auto& name : names) tagged.add(name + "(A10)");
+    for (int i = 0; i + 1 < names.size(); ++i)
+        EXPECT_EQ(steppedPreset(tagged, packs, { i, 110000 + i }, true), (PresetPlace{ i + 1, 110000 + i + 1 }))
+            << names[i];
+}
+
 TEST(PresetSteps, TheDieChangesThePresetAndFindsItsWayBack) {
     RandomWalk walk(1);
     PresetPlace here{ 2, 20000 + 2 };
