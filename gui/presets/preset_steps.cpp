@@ -72,7 +72,7 @@ std::optional<PresetPlace> steppedPreset(const juce::StringArray& items, const P
         return PresetPlace{ next, next };
     }
     if (section <= filterCount) {
-        for (int i = juce::jlimit(0, count - 1, here + direction); i >= 0 && i < count; i += direction)
+        for (int i = juce::jlimit(-1, count, here + direction); i >= 0 && i < count; i += direction)
             if (passesFilter(items[i], section)) return PresetPlace{ i, section * PresetPlace::sectionSize + i };
         return {};
     }

@@ -35,6 +35,7 @@ TEST(PresetSteps, StayWithinTheirSection) {
         { "user's own; INIT isn't one", { 2, user + 2 }, false, {} },
         { "favourites", { 2, favourites + 2 }, true, PresetPlace{ 4, favourites + 4 } },
         { "favourites, back", { 4, favourites + 4 }, false, PresetPlace{ 2, favourites + 2 } },
+        { "favourites, the last one isn't loaded again", { 4, favourites + 4 }, true, {} },
         { "a category", { 1, 40000 + 1 }, true, PresetPlace{ 4, 40000 + 4 } },
         { "a pack, whose preset is gone", { 3, pack }, true, PresetPlace{ 3, pack + 1 } },
         { "a pack, at the end", { 3, pack + 2 }, true, {} },
