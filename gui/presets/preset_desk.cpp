@@ -139,9 +139,10 @@ void PresetDesk::setCurrent(CurrentPreset preset) {
     owner.presetChanged();
 }
 
-void PresetDesk::followFile(const juce::String& newName) {
-    current.name = newName;
-    post({ command::SetPresetName{}, CommandText(newName.toRawUTF8()) });
+void PresetDesk::followFile(const MovedPreset& moved) {
+    if (current.file == moved.before) current.file = moved.after;
+    current.name = moved.to;
+    post({ command::SetPresetName{}, CommandText(moved.to.toRawUTF8()) });
     owner.presetChanged();
 }
 
@@ -270,9 +271,13 @@ void PresetDesk::move(const juce::String& target, bool mayReplace) {
     const auto name = current.name;
     if (name == target) return;
     const auto job = [name, target, mayReplace] {
-        return movePreset(presetFile(name), presetFile(target), mayReplace);
+        MovedPreset moved{ name, target, stampOf(presetFile(name)), {} };
+        const FileJob result = movePreset(presetFile(name), presetFile(target), mayReplace);
+        moved.after = stampOf(presetFile(target));
+        return std::pair(result, moved);
     };
-    files.run(*this, job, [this, name, target](FileJob result) {
+    files.run(*this, job, [this, name, target](const std::pair<FileJob, MovedPreset>& answer) {
+        const auto& [result, moved] = answer;
         if (result == FileJob::taken)
             return askToReplace(presetFile(target), [this, name, target] {
                 if (current.name == name) move(target, true);
@@ -280,7 +285,7 @@ void PresetDesk::move(const juce::String& target, bool mayReplace) {
         if (result == FileJob::failed)
             return reportFailure("Move Preset", name, presetFile(target).getParentDirectory());
         if (result == FileJob::done && current.name == name && !current.bareName().equalsIgnoreCase("INIT"))
-            followFile(target);
+            followFile(moved);
         refreshList();
     });
 }

@@ -125,7 +125,7 @@ private:
     void setCurrent(CurrentPreset preset);
     void showEdited();
     /// The current preset's file has been renamed.
-    void followFile(const juce::String& newName);
+    void followFile(const MovedPreset& moved);
 
     // --- Files
     void adoptList();

@@ -33,11 +33,11 @@ void PresetDesk::exportPack(const juce::String& pack) {
     };
     files.run(*this, write, [this, pack](const PackExport& result) {
         if (result.result != FileJob::done) return reportFailure("Export Pack", pack, Paths::desktop());
-        for (const auto& [from, to] : result.moved)
-            if (current.name == from) {
+        for (const auto& preset : result.moved)
+            if (current.name == preset.from) {
                 current.isFavourite = false;
                 post(command::SetPresetFavourite{ .isFavourite = false });
-                followFile(to);
+                followFile(preset);
                 break;
             }
         if (!result.leftOut.isEmpty())

@@ -204,7 +204,8 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
     }
     for (const Packed& preset : presets) {
         if (isInit(preset.from) && preset.from != preset.to) {
-            if (markPreset(preset.from, false) == FileJob::done) done.moved.emplace_back("INIT", "INIT");
+            if (markPreset(preset.from, false) == FileJob::done)
+                done.moved.push_back({ "INIT", "INIT", preset.stamp, stampOf(preset.from) });
             (void)copyPreset(preset.from, preset.to, false);
             continue;
         }
@@ -214,7 +215,9 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
             continue;
         }
         (void)replaceUnchanged(preset.to, preset.kept, preset.stamp);  // a renamed file keeps its stamp
-        if (preset.from != preset.to) done.moved.emplace_back(presetNameOf(preset.from), presetNameOf(preset.to));
+        if (preset.from != preset.to)
+            done.moved.push_back(
+                { presetNameOf(preset.from), presetNameOf(preset.to), preset.stamp, stampOf(preset.to) });
     }
     return done;
 }

@@ -2,10 +2,11 @@
 // preset stays intact: in its old place, in its new place, or in the trash.
 #pragma once
 
+#include "engine/dsp/toolbox/files.h"
+
 #include <juce_core/juce_core.h>
 
 #include <functional>
-#include <utility>
 #include <vector>
 
 namespace tovex {
@@ -35,10 +36,14 @@ FileJob copyPreset(const juce::File& from, const juce::File& to, bool mayReplace
 /// For names that the user typed, and names from archives. Empty when nothing usable is left.
 juce::String packFolderOf(const juce::File& archive);
 
+struct MovedPreset {
+    juce::String from, to;    // "Haze", "Stage/Haze"
+    FileStamp before, after;  // the file stores its name, too
+};
 struct PackExport {
     FileJob result = FileJob::done;
-    juce::StringArray leftOut;                                 // damaged or deleted
-    std::vector<std::pair<juce::String, juce::String>> moved;  // old and new name: "Haze", "Stage/Haze"
+    juce::StringArray leftOut;  // damaged or deleted
+    std::vector<MovedPreset> moved;
 };
 /// Writes the archive with these presets and those that the pack's folder holds, then moves them there. They are no
 /// longer favourites.

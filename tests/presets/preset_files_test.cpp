@@ -22,7 +22,9 @@
 namespace tovex {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::Field;
 using testing::IsEmpty;
 
 class PresetFiles : public testing::Test {
@@ -163,8 +165,11 @@ TEST_F(PresetFiles, APackTravelsToAnotherHome) {
     const auto exported = exportPack("Live", { "Haze", "Old/Haze", "Broken", "Gone" }, archive);
     EXPECT_EQ(exported.result, FileJob::done);
     EXPECT_EQ(exported.leftOut, juce::StringArray("Broken", "Gone"));
-    EXPECT_THAT(exported.moved, ElementsAre(std::pair<juce::String, juce::String>{ "Haze", "Live/Haze" },
-                                            std::pair<juce::String, juce::String>{ "Old/Haze", "Live/Haze 2" }));
+    const auto moved = [](const char* from, const char* to) {
+        return AllOf(Field(&MovedPreset::from, from), Field(&MovedPreset::to, to),
+                     Field(&MovedPreset::after, stampOf(presetFile(to))));
+    };
+    EXPECT_THAT(exported.moved, ElementsAre(moved("Haze", "Live/Haze"), moved("Old/Haze", "Live/Haze 2")));
     EXPECT_THAT(list(), ElementsAre("Broken(A01)", "Live/Haze(B10)", "Live/Haze 2(C00)", "Keep(A00)", "Live/Rain(A10)",
                                     "Live/readme(F00)"));
     EXPECT_EQ(presetFile("Live/readme").loadFileAsString(), "play loud");

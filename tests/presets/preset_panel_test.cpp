@@ -223,6 +223,34 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
 #endif
 }
 
+TEST_F(PresetStrip, AnAutoSaveFollowsAPresetIntoItsPack) {
+    addPreset("Haze", 0.1f);
+    addPreset("Rain", 0.2f, true);
+    ASSERT_TRUE(fileIn(presetFolder(), "Stage").createDirectory().wasOk());
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.command(EditorCommand::autoSaveSession);
+    const auto turnAndLeave = [&] {
+        window.turn(0.5f);
+        window.choose("INIT");
+    };
+    window.choose("Haze");
+    rig.prompts.menuId = 2;
+    window.command(EditorCommand::plusRight);
+    turnAndLeave();
+    window.choose("Rain");
+    rig.prompts.text = "Live";
+    window.command(EditorCommand::exportFavourites);
+    turnAndLeave();
+    for (const char* const name : { "Stage/Haze", "Live/Rain" }) {
+        KELOAudioProcessor reader;
+        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
+        EXPECT_NEAR(control(reader, "Talk").getValue(), 0.5f, 1e-4f) << name;
+        EXPECT_FALSE(presetFile(juce::String(name) + " 2").exists()) << name;
+    }
+}
+
 #ifndef _WIN32
 TEST_F(PresetStrip, AnAutoSaveWaitsForRoomOnTheDisk) {
     addPreset("Haze", 0.1f);
