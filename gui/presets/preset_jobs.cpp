@@ -265,8 +265,11 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
         ++done.added;
         if (old && soundOf(old->text) == soundOf(text)) continue;
         const auto oldTrailer = old ? PresetTrailer::find(old->text) : std::nullopt;
-        const bool isUsers = oldTrailer && oldTrailer->marks && oldTrailer->marks->isUsers;
-        const std::string arriving = renamed(text, presetNameOf(target), marksInPack(text, false));
+        const PresetMarks oldMarks = oldTrailer ? oldTrailer->marks.value_or(PresetMarks{}) : PresetMarks{};
+        const bool isUsers = oldMarks.isUsers;
+        PresetMarks marks = marksInPack(text, false);
+        marks.isFavourite = oldMarks.isFavourite && !isUsers;  // the user's own keeps its star beside it
+        const std::string arriving = renamed(text, presetNameOf(target), marks);
         arrivals.push_back({ target, PreparedFile(target, arriving.data(), arriving.size()),
                              old ? old->stamp : FileStamp{}, isUsers });
         promised.insert(target);
@@ -277,7 +280,9 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
         // What another window has saved here meanwhile is kept too.
         const PresetFolderLock lock;
         const bool isKept = arrival.movesOld || stampOf(arrival.target) != arrival.old;
-        if (isKept && arrival.target.existsAsFile()) {
+        if (arrival.target.existsAsFile() && !isKept) {
+            (void)moveToTrash(arrival.target);  // it may be newer, or from another pack of this name
+        } else if (arrival.target.existsAsFile()) {
             const auto aside = freeFile(arrival.target, promised);
             if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
         }

@@ -55,7 +55,7 @@ struct PackImport {
     juce::StringArray damaged{};
 };
 /// Imports all presets of the archive or none. A preset that sounds the same stays as it is; one of the user's own that
-/// is in the way gets a new name.
+/// is in the way gets a new name, and any other goes to the trash and leaves its star to the new one.
 PackImport importPack(const juce::File& archive, const std::function<bool()>& isCancelled);
 
 }  // namespace tovex

@@ -189,6 +189,22 @@ TEST_F(PresetFiles, APackTravelsToAnotherHome) {
     }
 }
 
+TEST_F(PresetFiles, WhatAPackReplacesKeepsItsStarAndCanBeTakenBack) {
+    const auto archive = home.getChildFile("ZARN Tovex_PACK_Live.zip");
+    add("Haze", "(B11)", 1);
+    ASSERT_EQ(exportPack("Live", { "Haze" }, archive).result, FileJob::done);
+    ASSERT_TRUE(presetFile("Live/Haze").deleteFile());
+    add("Live/Haze", "(A01)", 2);  // from another pack of this name
+    const auto imported = importPack(archive, [] { return false; });
+    EXPECT_EQ(imported.added, 1);
+    EXPECT_THAT(list(), ElementsAre("Live/Haze(B01)"));
+    EXPECT_EQ(soundOf("Live/Haze"), 1);
+#if JUCE_LINUX  // other systems keep their trash out of sight
+    ASSERT_TRUE(home.getChildFile("data/Trash/files/Haze.txt").moveFileTo(presetFile("Old")));
+    EXPECT_EQ(soundOf("Old"), 2);
+#endif
+}
+
 TEST_F(PresetFiles, HostileArchivesChangeNothing) {
     const auto archive = home.getChildFile("zarn tovex_pack_Bad.zip");
     const auto write = [&](std::initializer_list<std::pair<const char*, std::string>> entries) {
