@@ -9,7 +9,7 @@ namespace {
 
 constexpr int margin = 18;  // pixels before the text; the tick is in their middle
 constexpr int behindPicture = 4;
-constexpr int widestText = 340;  // a name of 250 letters would cover the screen
+constexpr int widestText = 370;  // a name of 250 letters would cover the screen
 
 /// An open arrow head that points to the right.
 juce::Path arrowTo(float x, float middle, float size) {
@@ -136,11 +136,14 @@ CustomPopupMenu::CustomPopupMenu() {
 
 void CustomPopupMenu::addPicturedMenu(const juce::String& name, juce::PopupMenu submenu,
                                       std::unique_ptr<juce::Drawable> picture, bool isTicked) {
-    int width = 0, height = 0;
-    PopupMenuLookAndFeel::shared().getIdealPopupMenuItemSize(name, false, PopupMenuLookAndFeel::rowHeight, width,
-                                                             height);
-    narrowest = std::max(narrowest, width + height + behindPicture);
-    addSubMenu(name, std::move(submenu), true, std::move(picture), isTicked);
+    Item item(name);
+    item.isEnabled = submenu.getNumItems() > 0;
+    item.isTicked = isTicked;
+    item.subMenu = std::make_unique<juce::PopupMenu>(std::move(submenu));
+    item.image = std::move(picture);
+    // JUCE measures names and keys, but no pictures: two spaces as wide as letters are high keep the room.
+    item.shortcutKeyDescription = juce::String::repeatedString(juce::String::charToString(0x2003), 2);
+    addItem(std::move(item));
 }
 
 }  // namespace tovex

@@ -30,7 +30,7 @@ class CustomPopupMenu : public juce::PopupMenu {
 public:
     CustomPopupMenu();
 
-    /// A submenu with a picture before its name. JUCE leaves no room for those.
+    /// A submenu with a picture before its name.
     void addPicturedMenu(const juce::String& name, juce::PopupMenu submenu, std::unique_ptr<juce::Drawable> picture,
                          bool isTicked);
 

@@ -3,6 +3,7 @@
 #include "gui/presets/preset_list.h"
 #include "gui/presets/preset_panel.h"
 #include "gui/window/editor_command.h"
+#include "gui/window/popup_menu.h"
 #include "tests/support/temporary_home.h"
 #include "tests/support/window_rig.h"
 
@@ -97,6 +98,35 @@ TEST(PresetMenu, LeadsToEachPresetByItsCode) {
         const auto found = entries.find(c.path);
         EXPECT_EQ(found != entries.end() ? found->second : missing, c.expected) << c.path;
     }
+}
+
+/// A collector's packs fill several columns, each as wide as JUCE measures its entries.
+TEST(PresetMenu, ShowsTheWholeNamesOfPacks) {
+    PresetPacks packs;
+    packs.push_back(std::make_unique<PRESET_PACK>(PRESET_PACK{ "Dark Rooms Vol 2", { "Dark Rooms Vol 2/Haze" } }));
+    const auto menu = PresetMenu{}.build(presets(6), packs, {});
+    auto& look = PopupMenuLookAndFeel::shared();
+    int pictures = 0;
+    for (juce::PopupMenu::MenuItemIterator entries(menu); entries.next();) {
+        const auto& item = entries.getItem();
+        if (item.image == nullptr) continue;
+        ++pictures;
+        const auto keys = item.shortcutKeyDescription;
+        int width = 0, height = 0;
+        look.getIdealPopupMenuItemSize(keys.isEmpty() ? item.text : item.text + "   " + keys, false, 26, width, height);
+        const auto namePixels = [&](int extraWidth) {
+            juce::Image image(juce::Image::ARGB, width + extraWidth, height, true, juce::SoftwareImageType());
+            juce::Graphics g(image);
+            look.drawPopupMenuItem(g, image.getBounds(), false, true, false, false, true, item.text, keys,
+                                   item.image.get(), nullptr);
+            int opaque = 0;
+            for (int x = 0; x < image.getWidth(); ++x)
+                for (int y = 0; y < height; ++y) opaque += image.getPixelAt(x, y).getAlpha();
+            return opaque;
+        };
+        EXPECT_EQ(namePixels(0), namePixels(200)) << "its end would become dots";
+    }
+    EXPECT_EQ(pictures, 1);
 }
 
 /// Each part shows its own help line when the pointer enters it.
