@@ -92,6 +92,7 @@ KELOAudioProcessorEditor::KELOAudioProcessorEditor(KELOAudioProcessor& processor
 }
 
 KELOAudioProcessorEditor::~KELOAudioProcessorEditor() {
+    prompts.closeFileChooser();  // while everything here still exists
     rememberHeight(true);
     releaseMouse(*this);
     main_panel.reset();  // ends its gestures, which may still post

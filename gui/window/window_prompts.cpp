@@ -252,11 +252,14 @@ void WindowPrompts::handleCommandMessage(int isOk) {
     if (window != nullptr) isReplying = false;
 }
 
-void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what,
-                                std::function<void(juce::Array<juce::File>)> answer) {
-    // An open chooser may be hidden behind the host, so a new one replaces it.
+void WindowPrompts::closeFileChooser() {
     chooser.reset();
     if (const auto unanswered = std::exchange(chooserAnswer, nullptr)) unanswered({});
+}
+
+void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what,
+                                std::function<void(juce::Array<juce::File>)> answer) {
+    closeFileChooser();  // it may be hidden behind the host
     chooserAnswer = [asker = SafePointer<juce::Component>(&asker),
                      answer = std::move(answer)](juce::Array<juce::File> files) {
         if (asker != nullptr) answer(std::move(files));

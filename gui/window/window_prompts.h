@@ -22,6 +22,8 @@ public:
                  std::function<void(juce::String)> answer) override;
     void chooseFiles(juce::Component& asker, const FileQuestion& what,
                      std::function<void(juce::Array<juce::File>)> answer) override;
+    /// On Windows this handles messages until the chooser's thread has ended: timers and the host may call anything.
+    void closeFileChooser();
     void showMenu(juce::Component& target, const CustomPopupMenu& menu, std::function<void(int)> answer) override;
     bool takeKey(const juce::KeyPress& key) override;
 

@@ -10,6 +10,10 @@
 
 #include <random>
 
+#ifdef _WIN32
+#include <windows.h>
+#endif
+
 namespace tovex {
 namespace {
 
@@ -195,6 +199,36 @@ TEST_F(Editor, GoesOnDrawingWhereTheScreenGivesNoBeat) {
         picture.repaint();
         ASSERT_TRUE(test::pumpUntil([&] { return picture.drawn > before; }));
     }
+}
+
+class EditorWithFileDialog : public Editor {
+protected:
+    static std::unique_ptr<KELOAudioProcessorEditor> open(KELOAudioProcessor& plugin) {
+        auto window = Editor::open(plugin);
+        window->addToDesktop(0);
+        window->setVisible(true);
+        window->mainPanel().handleCommandMessage(EditorCommand::loadPacks);
+        EXPECT_TRUE(test::pumpUntil([] { return IsWindowVisible(dialog()) != 0; }));
+        return window;
+    }
+    static HWND dialog() { return FindWindowW(nullptr, L"Load Packs"); }
+};
+
+/// Until the dialog has gone, closing the window handles messages: timers, and whatever the host does.
+TEST_F(EditorWithFileDialog, IsWholeWhileTheDialogCloses) {
+    KELOAudioProcessor plugin;
+    auto window = open(plugin);
+    const juce::Component* closing = window.get();
+    const int parts = closing->getNumChildComponents();
+    int partsThen = parts;
+    juce::MessageManager::callAsync([&] {
+        if (closing != nullptr) partsThen = closing->getNumChildComponents();
+    });
+    window.reset();
+    closing = nullptr;
+    test::pumpMessages();
+    EXPECT_EQ(partsThen, parts);
+    EXPECT_EQ(dialog(), nullptr);
 }
 
 #endif
