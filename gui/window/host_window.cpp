@@ -140,7 +140,21 @@ bool isHiddenByHost(const juce::Component& component) {
            now.map_state != IsViewable;
 }
 
+void raiseFileDialog(const juce::String&) {}
+
 #elif JUCE_WINDOWS
+
+void raiseFileDialog(const juce::String& title) {
+    HWND window = nullptr;
+    while ((window = FindWindowExW(nullptr, window, nullptr, title.toWideCharPointer())) != nullptr) {
+        DWORD process = 0;
+        GetWindowThreadProcessId(window, &process);
+        if (process != GetCurrentProcessId()) continue;
+        SetForegroundWindow(window);
+        // Wine only gives it the keyboard. The dialog's thread may be busy with a slow disk, so nobody waits for it.
+        SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_ASYNCWINDOWPOS);
+    }
+}
 
 void keepErrorsFromHost() {}
 void handleWaitingEvents() {}
@@ -173,6 +187,7 @@ bool isHiddenByHost(const juce::Component& component) {
 
 #else  // the system offers unused keys to the views around ours by itself
 
+void raiseFileDialog(const juce::String&) {}
 void keepErrorsFromHost() {}
 void handleWaitingEvents() {}
 void takeKeys(const juce::Component&, bool) {}

@@ -24,6 +24,10 @@ bool hasDeadKey(int number);
 /// don't call it in every frame.
 bool isHiddenByHost(const juce::Component& window);
 
+/// Brings the open file dialog with this title to the front, where it holds up the plug-in's windows: on Windows. It
+/// belongs to no window there, so the host's may cover it.
+void raiseFileDialog(const juce::String& title);
+
 /// JUCE handles the window system's events when the connection has something to read. An event that was read together
 /// with the answer to a question would wait for the next one, perhaps for minutes: a key, or the end of a drag. Call
 /// this at the end of each frame.

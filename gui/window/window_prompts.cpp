@@ -2,6 +2,7 @@
 
 #include "gui/window/dead_keys.h"
 #include "gui/window/editor_command.h"
+#include "gui/window/host_window.h"
 #include "gui/window/look.h"
 #include "gui/window/popup_menu.h"
 
@@ -171,6 +172,7 @@ WindowPrompts::WindowPrompts() {
 }
 
 WindowPrompts::~WindowPrompts() {
+    juce::Desktop::getInstance().removeGlobalMouseListener(this);
     if (openMenus > 0) juce::PopupMenu::dismissAllActiveMenus();
 }
 
@@ -266,6 +268,8 @@ void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what
     };
     const auto folder =
         what.folder.isDirectory() ? what.folder : juce::File::getSpecialLocation(juce::File::userHomeDirectory);
+    chooserTitle = what.title;
+    juce::Desktop::getInstance().addGlobalMouseListener(this);
     chooser = std::make_unique<juce::FileChooser>(what.title, folder, what.pattern);
     using Browser = juce::FileBrowserComponent;
     const int kind = what.isFolderWanted ? Browser::canSelectDirectories : Browser::canSelectFiles;
@@ -273,6 +277,10 @@ void WindowPrompts::chooseFiles(juce::Component& asker, const FileQuestion& what
     chooser->launchAsync(Browser::openMode | kind | amount, [this](const juce::FileChooser& closed) {
         if (const auto chosen = std::exchange(chooserAnswer, nullptr)) chosen(closed.getResults());
     });
+}
+
+void WindowPrompts::mouseDown(const juce::MouseEvent&) {
+    if (chooserAnswer != nullptr) raiseFileDialog(chooserTitle);
 }
 
 void WindowPrompts::showMenu(juce::Component& target, const CustomPopupMenu& menu, std::function<void(int)> answer) {

@@ -32,7 +32,8 @@ public:
 
     void paint(juce::Graphics& g) override;
     void resized() override;
-    void handleCommandMessage(int isOk) override;  // from the visible box
+    void mouseDown(const juce::MouseEvent&) override;  // anywhere in the plug-in's windows
+    void handleCommandMessage(int isOk) override;      // from the visible box
 
 private:
     struct Question;
@@ -47,6 +48,7 @@ private:
     SafePointer<juce::Component> keyboardOwner;  // before the first box
     std::unique_ptr<juce::FileChooser> chooser;
     std::function<void(juce::Array<juce::File>)> chooserAnswer;
+    juce::String chooserTitle;
     int openMenus = 0;
     bool isReplying = false;
 };

@@ -231,6 +231,28 @@ TEST_F(EditorWithFileDialog, IsWholeWhileTheDialogCloses) {
     EXPECT_EQ(dialog(), nullptr);
 }
 
+/// It holds up all of the plug-in's windows, and the host's may cover it.
+TEST_F(EditorWithFileDialog, AClickBringsTheDialogBack) {
+    KELOAudioProcessor plugin;
+    const auto window = open(plugin);
+    auto& peer = *window->getPeer();
+    const auto isCovered = [own = static_cast<HWND>(peer.getNativeHandle())] {
+        HWND above = dialog();
+        while (above != nullptr && above != own) above = GetWindow(above, GW_HWNDPREV);
+        return above == own;
+    };
+    // Where it has just opened, it still comes to the front by itself.
+    ASSERT_TRUE(test::pumpUntil([&] {
+        SetWindowPos(dialog(), HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+        const auto start = juce::Time::getMillisecondCounter();
+        return test::pumpUntil([=] { return juce::Time::getMillisecondCounter() - start > 300; }) && isCovered();
+    }));
+    for (const int button : { int{ juce::ModifierKeys::leftButtonModifier }, 0 })
+        peer.handleMouseEvent(juce::MouseInputSource::InputSourceType::mouse, { 50.0f, 50.0f }, button, 0.0f, 0.0f,
+                              juce::Time::currentTimeMillis());
+    EXPECT_TRUE(test::pumpUntil([&] { return !isCovered(); }));
+}
+
 #endif
 
 }  // namespace
