@@ -5,6 +5,8 @@
 
 #include <juce_audio_processors/format_types/juce_VST3Headers.h>
 
+#include <algorithm>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -25,16 +27,30 @@ std::string clientData(bool isBypassed) {
     return { static_cast<const char*>(data.getData()), data.getDataSize() };
 }
 
+/// What the stream says that it holds. Hosts may keep other data behind it. Some streams don't know, or report junk.
+Steinberg::int64 sizeOf(Steinberg::IBStream& stream) {
+    constexpr Steinberg::int64 mostBytes = 100 << 20;
+    Steinberg::int64 bytes = 0;
+    const Steinberg::FUnknownPtr<Steinberg::ISizeableStream> sizeable(&stream);
+    const bool isKnown = sizeable != nullptr && sizeable->getStreamSize(bytes) == Steinberg::kResultOk && bytes > 0 &&
+                         bytes < mostBytes && !juce::PluginHostType().isFruityLoops();
+    return isKnown ? bytes : std::numeric_limits<Steinberg::int64>::max();
+}
+
 std::string readAll(Steinberg::IBStream& stream) {
     const bool hidesSuccess = juce::PluginHostType().isWavelab();
     std::string state;
     char part[65536];
-    for (;;) {
+    for (auto missing = sizeOf(stream); missing > 0;) {
         Steinberg::int32 bytes = 0;
-        const auto result = stream.read(part, sizeof part, &bytes);
-        if (bytes <= 0 || (result != Steinberg::kResultOk && !hidesSuccess)) return state;
-        state.append(part, static_cast<std::size_t>(bytes));
+        const auto wanted = static_cast<Steinberg::int32>(std::min<Steinberg::int64>(missing, sizeof part));
+        const auto result = stream.read(part, wanted, &bytes);
+        // The last part of a file is a failure to some streams, because it is shorter than what was asked for.
+        if (bytes > 0) state.append(part, static_cast<std::size_t>(bytes));
+        if (bytes <= 0 || (result != Steinberg::kResultOk && !hidesSuccess)) break;
+        missing -= bytes;
     }
+    return state;
 }
 
 }  // namespace

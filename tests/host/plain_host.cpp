@@ -347,12 +347,14 @@ std::vector<char> Track::state() const {
 }
 
 bool Track::restore(const std::vector<char>& state) {
-    tresult result = kResultFalse;
-    for (const bool isSound : { true, false }) {
-        MemoryStream stream(const_cast<char*>(state.data()), static_cast<TSize>(state.size()));
-        result = isSound ? component->setState(&stream) : controller->setComponentState(&stream);
-    }
-    return result == kResultOk;
+    MemoryStream stream(const_cast<char*>(state.data()), static_cast<TSize>(state.size()));
+    return restore(stream);
+}
+
+bool Track::restore(IBStream& state) {
+    component->setState(&state);
+    state.seek(0, IBStream::kIBSeekSet, nullptr);
+    return controller->setComponentState(&state) == kResultOk;
 }
 
 }  // namespace tovex::test

@@ -158,7 +158,8 @@ public:
     ViewRect size() const;
 
     std::vector<char> state() const;
-    bool restore(const std::vector<char>& state);  // whether its controls have followed
+    bool restore(const std::vector<char>& state);
+    bool restore(IBStream& state);  // whether its controls have followed
 
     Controls controls;
     std::unique_ptr<Frame> frame;

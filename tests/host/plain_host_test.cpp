@@ -86,14 +86,19 @@ TEST_F(PlainHost, OpensTwoPluginsAndIsLeftAsItWas) {
 }
 
 // The client that JUCE puts around the plug-in adds the bypass to each project, and the length of what it has added.
+void bypass(std::string& project) {
+    constexpr std::size_t bypassByte = 25;  // from the end
+    constexpr char isBypassed = 2;
+    project[project.size() - bypassByte] = isBypassed;
+}
+
 TEST_F(PlainHost, ProjectsOpenWhateverBitIsDamagedBehindTheSound) {
     const PluginFile file(TOVEX_VST3);
     Track track(file, loop);
     const auto saved = track.state();
-    constexpr std::size_t addedBytes = 60, bypassByte = 25;  // from the end
-    constexpr char isBypassed = 2;
+    constexpr std::size_t addedBytes = 60;
     std::string projects[] = { { saved.begin(), saved.end() }, { saved.begin(), saved.end() } };
-    for (std::string& project : projects) project[project.size() - bypassByte] = isBypassed;
+    for (std::string& project : projects) bypass(project);
     projects[1].replace(projects[1].find("INIT"), 4, "ECHO");
     const auto reopened = [&](const std::string& project) {
         track.restore({ project.begin(), project.end() });
@@ -107,6 +112,52 @@ TEST_F(PlainHost, ProjectsOpenWhateverBitIsDamagedBehindTheSound) {
         std::string damaged = project;
         damaged[project.size() - 1 - bit / 8] ^= static_cast<char>(1 << bit % 8);
         ASSERT_EQ(soundOf(reopened(damaged)), soundOf(project)) << bit;
+    }
+}
+
+/// A project in the host's file. The stream may know how long the project is, and read on behind it. To streams of the
+/// VST3 SDK, a read has failed if the file ends before it does.
+class ProjectInFile : public MemoryStream {
+public:
+    ProjectInFile(std::string& file, std::size_t projectBytes)
+        : MemoryStream(file.data(), static_cast<TSize>(file.size())), length(projectBytes) {}
+    tresult PLUGIN_API read(void* data, int32 wanted, int32* bytes) override {
+        MemoryStream::read(data, wanted, bytes);
+        return *bytes == wanted ? kResultOk : kResultFalse;
+    }
+    tresult PLUGIN_API queryInterface(const TUID wanted, void** object) override {
+        return length.bytes > 0 && FUnknownPrivate::iidEqual(wanted, ISizeableStream::iid)
+                   ? length.queryInterface(wanted, object)
+                   : MemoryStream::queryInterface(wanted, object);
+    }
+
+private:
+    struct Length : HostObject<ISizeableStream> {
+        explicit Length(std::size_t known) : bytes(static_cast<int64>(known)) {}
+        tresult PLUGIN_API getStreamSize(int64& size) override { return size = bytes, kResultOk; }
+        tresult PLUGIN_API setStreamSize(int64) override { return kNotImplemented; }
+        const int64 bytes;
+    };
+    Length length;
+};
+
+TEST_F(PlainHost, ProjectsOpenFromAFileThatEndsOrGoesOnBehindThem) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    const auto initial = track.state();
+    std::string project(initial.begin(), initial.end());
+    project.replace(project.find("INIT"), 4, "ECHO");
+    bypass(project);
+    std::string alone = project, first = project + std::string(initial.begin(), initial.end());
+    const std::pair<std::string&, std::size_t> files[] = { { alone, 0 },
+                                                           { alone, alone.size() },
+                                                           { first, alone.size() } };
+    for (const auto& [text, knownBytes] : files) {
+        track.restore(initial);
+        ProjectInFile stream(text, knownBytes);
+        track.restore(stream);
+        const auto now = track.state();
+        EXPECT_EQ(std::string(now.begin(), now.end()), project) << text.size() << ", known " << knownBytes;
     }
 }
 
