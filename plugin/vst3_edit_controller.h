@@ -11,7 +11,8 @@
 #include <juce_audio_processors/format_types/juce_VST3Headers.h>
 
 #include <algorithm>
-#include <iterator>
+#include <array>
+#include <string_view>
 
 /// JUCE's client looks here first and so inherits this EditController. All other names in `Vst` stay the usual ones.
 namespace juce::Vst {
@@ -25,12 +26,13 @@ public:
     IComponentHandler* getComponentHandler() const { return isArdour() ? nullptr : componentHandler; }
 
 private:
+    /// Or Mixbus and Mixbus32C, which are made from Ardour's source.
     bool isArdour() const {
-        static constexpr char ardour[] = "Ardour";
         const Steinberg::FUnknownPtr<IHostApplication> host(hostContext);
         String128 name = {};
         return host != nullptr && host->getName(name) == Steinberg::kResultOk &&
-               std::equal(std::begin(ardour), std::end(ardour), name);
+               std::ranges::any_of(std::array<std::string_view, 2>{ "Ardour", "Mixbus" },
+                                   [&name](const auto known) { return std::equal(known.begin(), known.end(), name); });
     }
 };
 

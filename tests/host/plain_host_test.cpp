@@ -163,12 +163,12 @@ TEST_F(PlainHost, ProjectsOpenFromAFileThatEndsOrGoesOnBehindThem) {
 
 // Ardour would hang at the report: it holds a lock meanwhile that it needs for the answer. It reads the values itself,
 // but only after a success.
-TEST_F(PlainHost, AllHostsButArdourAreToldOfTheValuesInAPreset) {
+TEST_F(PlainHost, AllHostsButArdourAndItsKinAreToldOfTheValuesInAPreset) {
     const PluginFile file(TOVEX_VST3);
-    for (const bool isArdour : { true, false }) {
-        Track track(file, loop, isArdour ? "Ardour" : "Another Host");
+    for (const std::string name : { "Ardour", "Mixbus", "Mixbus32C", "Another Host" }) {
+        Track track(file, loop, name);
         EXPECT_TRUE(track.restore(track.state()));
-        EXPECT_EQ(track.controls.valueReports, isArdour ? 0 : 1);
+        EXPECT_EQ(track.controls.valueReports, name == "Another Host" ? 1 : 0) << name;
     }
 }
 
