@@ -1,6 +1,7 @@
 // The last stage before the host's buffer. Wherever the sound is cut (a block that found the engine's gate closed, a
 // restored state, a preset called by MIDI), the output continues from the last sample sent and glides into the new
 // sound, so that no cut is heard as a click. The new sound is whole at once: a drum on the cut loses nothing.
+// A second one does the same for what the effects hear.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +13,7 @@ namespace tovex {
 
 class OutputBridge {
 public:
-    void prepare(double sampleRate) noexcept {  // [any]
+    void prepare(double sampleRate, double fadeSeconds = 0.005) noexcept {  // [any]
         progressPerSample.store(static_cast<float>(1.0 / (fadeSeconds * sampleRate)), std::memory_order_relaxed);
     }
     /// [any] The next block starts a new sound: there is nothing to fade from.
@@ -65,7 +66,6 @@ public:
     }
 
 private:
-    static constexpr double fadeSeconds = 0.005;
     static constexpr float fastest = 0.02f, slowing = 0.92f;  // together at most a quarter of full scale
 
     std::atomic<bool> isCut{ false }, isNew{ true };

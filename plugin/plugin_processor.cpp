@@ -133,6 +133,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     transport.prepare(sample_rate);
     applied = preset_change.prepare(fx_chain, sample_rate);
     bridge.prepare(sample_rate);
+    inputBridge.prepare(sample_rate, 0.001);  // over before the effects are heard again
     // Some hosts prepare again while they play. A bounce must not begin with the tail of what was heard before it.
     two_blocks_ms = static_cast<std::uint32_t>(2000.0 * largestBlock / sample_rate);
     const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - last_process_ms.exchange(now);

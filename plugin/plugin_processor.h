@@ -278,6 +278,7 @@ private:
     float fadeInSeconds = slowFadeSeconds;
     bool wasPassedThrough = false;  // the last block ended with the input itself [audio]
     OutputBridge bridge;
+    OutputBridge inputBridge;  // before the effects: delay lines would repeat the edge that a missed block leaves
     double input_meter_ms = 0.0, output_meter_ms = 0.0;
 
     // MIDI

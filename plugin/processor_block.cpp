@@ -156,7 +156,8 @@ int KELOAudioProcessor::runEffects(const Block& block, const juce::MidiBuffer& m
     isSilentSoFar = !host || host->ppq >= 0.0 ||
                     ((isSilentSoFar || transport.hasStarted()) && peakOf(block.left, block.samples) < silence &&
                      (block.right == nullptr || peakOf(block.right, block.samples) < silence));
-    if (wasPassedThrough) presence = 0.0f;
+    // After a bypass the effects' input has already faded out.
+    if (wasPassedThrough && std::exchange(presence, 0.0f) > 0.0f) inputBridge.cut();
     // Only a plug-in that is inserted while the song plays fades in slowly. Many hosts don't tell a VST2 that they
     // bounce, and some of them make a new one for it or send nothing until the song starts.
     if (isBouncing() || hasPaused || !host || !host->isPlaying || host->samples <= 0) fadeInSeconds = shortFadeSeconds;
@@ -179,6 +180,7 @@ void KELOAudioProcessor::findPlace(bool hasPaused, bool hasCountedIn) noexcept {
                mustResync = std::exchange(fx_chain.host.SYNC_CHANGED, false) || isPrepared || hasPaused;
     if (transport.hasStarted() || (isPrepared && isBouncing())) {
         beginSong(fx_chain);
+        inputBridge.begin();
         // With "With Host" off, the effect was sounding until now, unless the host has been silent.
         if (std::exchange(presence, 0.0f) > 0.0f && !isNonRealtime() && !bridge.isSilent()) bridge.cut();
     }
@@ -388,9 +390,14 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
     std::array<float, maxSliceSamples> softLeft, softRight;
     if (isFading) {
         for (int i = 0; i < slice.n; ++i) {
-            slice.left[i] = softLeft[static_cast<std::size_t>(i)] = fadeAt(i) * inputLeft[i];
-            slice.right[i] = softRight[static_cast<std::size_t>(i)] = fadeAt(i) * inputRight[i];
+            slice.left[i] = fadeAt(i) * inputLeft[i];
+            slice.right[i] = fadeAt(i) * inputRight[i];
         }
+    }
+    inputBridge.process(slice.left, slice.right, slice.n);
+    if (isFading) {
+        std::copy_n(slice.left, slice.n, softLeft.data());
+        std::copy_n(slice.right, slice.n, softRight.data());
         slice.dry_left = softLeft.data();
         slice.dry_right = softRight.data();
     }

@@ -9,6 +9,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -636,6 +637,30 @@ TEST_F(Playing, LosesNoMidiOfABlockThatFoundTheEngineTaken) {
         play(juce::MidiMessage::controllerEvent(1, 20, value), true);
         EXPECT_EQ(control(plugin, "Talk").getValue(), static_cast<float>(value) / 128.0f);
     }
+}
+
+// Delay lines play the edges of the gap later, when the sound itself has long been whole again.
+TEST_F(Playing, ABlockThatTheEffectsMissLeavesNoClickInThem) {
+    constexpr int blockSize = 64, distance = 155 * blockSize, settled = 480;
+    const auto play = [&](bool missesBlocks) {
+        KELOAudioProcessor plugin;
+        plugin.readPreset(presetFolder().getChildFile("Voice Gnome.txt"))->applyTo(plugin.fx_chain);
+        std::optional<EngineGate::Visit> visitor;
+        RenderSettings live;
+        live.isOffline = false;
+        live.blockSizes = { blockSize };
+        live.beforeBlock = [&, sample = 0](double) mutable {
+            visitor.reset();
+            if (missesBlocks && sample % distance == 0) visitor.emplace(plugin.gate);
+            sample += blockSize;
+        };
+        const auto sound = render(plugin, steadyTone(3.0), live).sound;
+        float largest = 0.0f;
+        for (int missed = 3 * distance; missed + distance <= sound.getNumSamples(); missed += distance)
+            largest = std::max(largest, largestStep(sound, missed + settled, missed + distance));
+        return largest;
+    };
+    EXPECT_LT(play(true), 1.5f * play(false));
 }
 
 TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
