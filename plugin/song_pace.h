@@ -1,5 +1,5 @@
 // The tempo at which the song really moves. In a tempo ramp some hosts report the tempo at its start until it ends, and
-// only the position shows how fast the song is.
+// only the position shows how fast the song is. The samples in these positions are those that have been played.
 #pragma once
 
 #include "engine/dsp/toolbox/transport.h"

@@ -73,10 +73,14 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
     started = reported.isPlaying && (!lastReported.isPlaying || (hasPaused && !isNextBlock));
     countedIn = reported.isPlaying && lastReported.isPlaying && lastReported.ppq < 0.0 && reported.ppq >= 0.0;
     jumped = reported.bpm != lastReported.bpm || movedBack || hasLooped || isElsewhere || started;
-    if (reported.isPlaying && !jumped && !isResting && isNextBlock && countsBeats == countedBeats)
-        jumped = pace.follow(reported, sampleRate);
+    // A host that follows another clock goes through the song faster or slower than it plays sound.
+    TransportInfo timed = isResting ? position : reported;
+    timed.bpm = reported.bpm;
+    timed.samples = played;
+    if (reported.isPlaying && !jumped && !isResting && countsBeats == countedBeats)
+        jumped = pace.follow(timed, sampleRate);
     else
-        pace.begin(reported);
+        pace.begin(timed);
     lastReported = reported;
 
     const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));
@@ -102,6 +106,7 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
 }
 
 void TransportFollower::endBlock(int samples) noexcept {
+    played += samples;
     if (position.isPlaying) position = advanced(position, samples, sampleRate);
 }
 

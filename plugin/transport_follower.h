@@ -31,6 +31,7 @@ private:
     TransportInfo position;      // without the offset, as the engine runs
     TransportInfo lastReported;  // with the beats that the host may have left out
     std::int64_t zeroSince = 0;  // the sample at which the host began to report beat 0
+    std::int64_t played = 0;     // samples, whatever the song did
     SongPace pace;
     int lastStep = -1;
     bool jumped = false, started = false, countedIn = false, isResting = false, countsBeats = true;

@@ -160,6 +160,25 @@ TEST(TransportFollower, KeepsTheShapesOnTheBeatInATempoRamp) {
         }
 }
 
+// The host follows a tape or another computer. It reports the song's own tempo, and its position shows the real one.
+TEST(TransportFollower, StaysWithASongThatFollowsAnotherClock) {
+    for (const double speed : { 0.98, 0.997, 1.0001, 1.003, 1.02 })
+        for (const int blockSize : { 64, 1024 }) {
+            TransportFollower transport;
+            transport.prepare(rate);
+            double shapes = 0.0, worst = 0.0;
+            for (int played = 0; played < 60 * 48000; played += blockSize) {
+                const TransportInfo song = playingAt(played * speed / 24000.0);
+                const TransportInfo block = transport.beginBlock(song, false, 0.5f);
+                if (transport.hasJumped()) shapes = block.ppq;
+                worst = std::max(worst, std::abs(shapes - song.ppq));
+                shapes += blockSize * block.bpm / (60.0 * rate);
+                transport.endBlock(blockSize);
+            }
+            EXPECT_LT(worst, 0.01) << "at " << speed << " of its speed, blocks of " << blockSize;
+        }
+}
+
 // The host reports the tempo at the start of the ramp, 80 bpm, and the player starts where the song has reached 160.
 TEST(TransportFollower, FindsTheTempoAtOnceWhenTheSongStartsWithinARamp) {
     TransportFollower transport;
