@@ -94,6 +94,7 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
         position.isPlaying = true;
         position.isLooping = false;
     }
+    position.isFree = runsFree;
 
     const int step = quantize_01(offset, offsetSteps);
     jumped |= step != lastStep;

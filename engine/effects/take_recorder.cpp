@@ -191,8 +191,10 @@ void TakeRecorder::record(const SliceAudio& audio, ParamPair gain, bool isArmed,
         if (missedBefore < patience && missedSamples >= patience) exporter.tellMissed();
     }
     if (!isCapturing) return;
+    if (!take.isInSong && audio.info != nullptr && audio.info->isPlaying && !audio.info->isFree) joinSong();
     const auto place = static_cast<std::size_t>(take.length);
-    const int count = isArmed ? static_cast<int>(std::min<std::int64_t>(audio.n, longestOf(take) - take.length)) : 0;
+    const int count =
+        isArmed ? static_cast<int>(std::clamp<std::int64_t>(longestOf(take) - take.length, 0, audio.n)) : 0;
     const bool hasRoom = count <= 0 || (take.left.reach(place) && take.right.reach(place));
     if (isArmed && hasRoom) {
         append(audio.left, gain, count, take.left, leftStep);
@@ -249,6 +251,7 @@ void TakeRecorder::followBar(const TransportInfo& info, int samples) noexcept {
     bar.beatsInto = beatsIntoBar;
     bar.speedup = info.speedup;
     bar.secondsInto = seconds - bar.startSeconds;
+    bar.length = barBeats * 60.0 / info.bpm;
     bar.number = static_cast<std::int64_t>(std::floor((beats + roundingBeats) / barBeats));
 }
 
@@ -259,8 +262,19 @@ void TakeRecorder::start() noexcept {
     take.fileRate = std::round(sampleRate / bar.speedup);
     take.bar = bar.number;
     take.silence = std::llround(std::clamp(bar.secondsInto, 0.0, longestSeconds) * sampleRate);
+    take.isInSong = false;
     leftStep = rightStep = 0.0f;
     isCapturing = true;
+}
+
+/// A take that began while the song stood gets the silence with which its bars are those of the song.
+void TakeRecorder::joinSong() noexcept {
+    take.isInSong = true;
+    if (take.length == 0) return;
+    const double before = bar.secondsInto - static_cast<double>(take.length) / sampleRate;
+    const double bars = std::max(0.0, std::ceil(-before / bar.length));
+    take.bar = bar.number - static_cast<std::int64_t>(bars);
+    take.silence = std::llround((before + bars * bar.length) * sampleRate);
 }
 
 }  // namespace tovex

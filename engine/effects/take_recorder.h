@@ -22,6 +22,7 @@ struct Take {
     std::int64_t bar = 0;                     // in which it began; the first of the song is 0
     std::int64_t silence = 0;                 // samples from the start of that bar
     std::int64_t length = 0;                  // samples of sound
+    bool isInSong = false;                    // and so in time with its bars
     juce::String name;                        // of its file, from the first time it is written
 };
 
@@ -71,6 +72,7 @@ public:
 private:
     void followBar(const TransportInfo& info, int samples) noexcept;
     void start() noexcept;
+    void joinSong() noexcept;
     bool hasMemory() noexcept;
     void append(const float* sound, ParamPair gain, int count, RecordingPages& side, float& step) noexcept;
     void fadeOut() noexcept;
@@ -85,7 +87,7 @@ private:
 
     struct Bar {
         std::int64_t number = 0;
-        double startSeconds = 0.0, secondsInto = 0.0, beatsInto = 0.0;
+        double startSeconds = 0.0, secondsInto = 0.0, beatsInto = 0.0, length = 0.0;
         double nextSeconds = -1.0;  // where the song should be at the next slice
         double speedup = 1.0;       // as in TransportInfo
     };

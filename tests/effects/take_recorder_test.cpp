@@ -110,6 +110,29 @@ TEST_F(Recorder, FindsTheBarLineWhenTheTempoChangesWithinTheBar) {
     EXPECT_EQ(recordings()[0].sound.getNumSamples(), 48000 + 6400 + maxSliceSamples);
 }
 
+// Players switch Catch on, and then start the song: here three beats into its seventh bar.
+TEST_F(Recorder, FitsTheSongThatStartsDuringATake) {
+    struct Case {
+        int before, silence;  // 96000 samples are a bar
+        const char* name;
+    };
+    for (const Case& c : { Case{ 6400, 72000 - 6400, "FREEZE #* - BAR 7.wav" },
+                           { 80000, 96000 + 72000 - 80000, "FREEZE #* - BAR 6.wav" } }) {
+        desktop.deleteRecursively();
+        auto player = armedPlayer(48000.0, 0.3);
+        player->set("Export", 1.0f);
+        player->play(Stereo(std::vector<float>(static_cast<size_t>(c.before), 0.25f)));
+        player->transport.isPlaying = true;
+        player->startSeconds = 13.5 - c.before / 48000.0;
+        record(*player, Stereo(std::vector<float>(6400, 0.25f)));
+        player.reset();
+        ASSERT_EQ(recordings().size(), 1u);
+        const auto take = recordings()[0];
+        EXPECT_TRUE(take.name.matchesWildcard(c.name, false)) << take.name;
+        EXPECT_EQ(take.sound.getNumSamples(), c.silence + c.before + 6400 + maxSliceSamples);
+    }
+}
+
 // A player lets go of the foot switch for a moment, and closes the project while it is down again.
 TEST_F(Recorder, LosesNothingBetweenTwoTakesNorAtTheEnd) {
     constexpr int closes = 50 * maxSliceSamples, reopens = closes + maxSliceSamples, ends = 2 * closes;

@@ -17,6 +17,7 @@ struct TransportInfo {
     double speedup = 1.0;
     double loopStartPpq = 0.0, loopEndPpq = 0.0;
     bool isPlaying = false, isRecording = false, isLooping = false;
+    bool isFree = false;  // it plays on by itself while the song stands
 
     /// A bar is the numerator in quarter notes: 7/8 counts seven.
     double barSeconds() const noexcept { return std::clamp(numerator, 1, 64) * 60.0 / bpm; }
