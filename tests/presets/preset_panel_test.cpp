@@ -358,7 +358,7 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     };
     float automated = 0.5f;
     const auto play = [&] {
-        window.talkControl().setValue(automated += 0.0001f);
+        window.talkControl().setValue(automated = 1.02f - automated);
         window.tick();
     };
     window.choose("Haze");
