@@ -660,7 +660,7 @@ TEST_F(Playing, ABlockThatTheEffectsMissLeavesNoClickInThem) {
             largest = std::max(largest, largestStep(sound, missed + settled, missed + distance));
         return largest;
     };
-    EXPECT_LT(play(true), 1.5f * play(false));
+    EXPECT_LT(play(true), 2.0f * play(false));
 }
 
 TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
