@@ -204,7 +204,6 @@ constexpr KELO_GUI_MAIN::CommandRow KELO_GUI_MAIN::commandRows[] = {
     { EditorCommand::close, EditorCommand::close, [](auto& p, int) { p.closeShapeEditor(); } },
     { EditorCommand::presetEdited, EditorCommand::presetEdited, [](auto& p, int) {
          p.presetPanel.presetDesk().markEdited();
-         p.post(command::SetPresetEdited{ .isEdited = true });
      } },
     { EditorCommand::blackFlash, EditorCommand::blackFlash, [](auto& p, int) { p.blackness = 1.0f; p.ticks.wake(); } },
     { EditorCommand::helpChanged, EditorCommand::helpChanged, [](auto& p, int) {

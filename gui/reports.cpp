@@ -58,7 +58,8 @@ PresetPanelState stateOf(const report::PresetPanel& panel, const COMMAND_POST& r
              .layout = panel.meterLayout,
              .lock = panel.lockMode + 1,
              .learnOn = panel.isLearning,
-             .favourite = panel.isFavourite };
+             .favourite = panel.isFavourite,
+             .sound = panel.sound };
 }
 
 void showPreset(Main& main, const report::PresetPanel& panel, COMMAND_POST& record) {
@@ -190,7 +191,7 @@ constexpr ReportRow rows[] = {
     }>(),
     at<[](Main& m, const report::PresetMoved&) { deskOf(m).presetMoved(); }>(),
     at<[](Main& m, const report::PresetNotLoaded& r) { deskOf(m).loadFailed(r); }>(),
-    at<[](Main& m, const report::PresetEdited&) { deskOf(m).editedInEngine(); }>(),
+    at<[](Main& m, const report::PresetEdited&) { deskOf(m).showEdited(); }>(),
     at<showPreset>(),
     at<[](Main& m, const report::SnapshotsShown& r) { m.presetPanel.showSnapshots(r.last); }>(),
     at<[](Main& m, const report::SnapshotSet& r, COMMAND_POST& record) {

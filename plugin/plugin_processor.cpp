@@ -4,7 +4,6 @@
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/midi_map.h"
 #include "engine/chain/preferences.h"
-#include "engine/chain/preset_automation.h"
 #include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/notices.h"
@@ -274,10 +273,28 @@ std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::XmlElemen
 
 void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> load) {
     std::unique_ptr<PresetLoad> spent;
-    const EngineGate::Visit visit(gate);
-    if (load->error != PresetError::none && preset_change.isCurrent(request))
-        post(report::PresetNotLoaded{ .ticket = load->ticket, .error = load->error });
-    spent = preset_change.deliver(request, std::move(load));
+    std::unique_ptr<SoundCopy> edited;
+    {
+        const EngineGate::Visit visit(gate);
+        if (preset_change.isCurrent(request)) {
+            if (load->error != PresetError::none)
+                post(report::PresetNotLoaded{ .ticket = load->ticket, .error = load->error });
+            else
+                edited = takeEdited();  // while the file was being read
+        }
+        spent = preset_change.deliver(request, std::move(load));
+    }
+    if (edited != nullptr) late_saves.add(std::move(edited));
+}
+
+/// Another preset was asked for, but the present one stays. [gate]
+static void tellKept(KELOAudioProcessor& plugin, int ticket) {
+    const auto& preset = plugin.fx_chain.preset;
+    plugin.post({ report::PresetLoaded{ .ticket = ticket,
+                                        .sound = plugin.fx_chain.editor.LOADS,
+                                        .isFavourite = preset.PRESET_FAVOURITE,
+                                        .isKept = true },
+                  CommandText(preset.PRESET_NAME) });
 }
 
 void KELOAudioProcessor::keepPreset(int request, int ticket) {
@@ -285,60 +302,86 @@ void KELOAudioProcessor::keepPreset(int request, int ticket) {
     const EngineGate::Visit visit(gate);
     if (!preset_change.isCurrent(request)) return;
     spent = preset_change.deliver(request, std::make_unique<PresetLoad>());
-    post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = fx_chain.preset.PRESET_FAVOURITE, .isKept = true },
-           CommandText(fx_chain.preset.PRESET_NAME) });
+    tellKept(*this, ticket);
 }
 
 bool KELOAudioProcessor::savePreset(const PresetSave& save) {
-    const bool isInFolder = save.file.isAChildOf(Paths::get(Folder::presets)), isAutoSave = save.isCopy && isInFolder;
-    std::optional<PresetSnapshot> snapshot;
-    std::vector<int> automated;
-    juce::String product;
+    const bool isInFolder = save.file.isAChildOf(Paths::get(Folder::presets));
+    std::optional<SoundCopy> copy;
     bool wasEdited = false;
     {
         const EngineGate::Visit visit(gate);
-        snapshot.emplace(fx_chain);
-        if (isAutoSave) automated = automatedSlots(fx_chain);
-        product = juce::String::fromUTF8(fx_chain.preset.TEMP_DEV_NAME_FOR_PRESET);
+        if (save.sound != 0 && save.sound != fx_chain.editor.LOADS) {
+            post(report::PresetNotSaved{ .ticket = save.ticket, .isReplaced = true });
+            return false;
+        }
+        copy.emplace(fx_chain);
         if (!save.isCopy) wasEdited = std::exchange(fx_chain.preset.PRESET_EDITED, false);
     }
-    juce::XmlElement root("PRESET");
-    snapshot->writeTo(root, 0, false);
-    const auto name = presetNameOf(save.file);
-    if (!automated.empty() && root.getFirstChildElement() != nullptr)
-        if (const auto before = readPresetFile(save.file); before.root != nullptr)
-            keepPositions(*root.getFirstChildElement(), *before.root->getFirstChildElement(), automated);
     if (isInFolder) save.file.getParentDirectory().createDirectory();
-    const std::string text = writePresetText(root, product, name, save.file.getFileNameWithoutExtension(),
-                                             { 'A', save.isUsers, save.isFavourite })
-                                 .toStdString();
+    const std::string text = copy->presetText(save.file, { 'A', save.isUsers, save.isFavourite }, true);
     PreparedFile prepared(save.file, text.data(), text.size());
-    if (save.movesOld && prepared.isWritten() && !moveToTrash(save.file))
-        (void)renameFile(save.file, save.file.getNonexistentSibling(), false);
     const Renamed result = (PresetFolderLock(), prepared.putInPlace(!save.isNew));
-    const bool isSaved = result == Renamed::done;
-    const FileStamp stamp = stampOf(save.file);
 
+    const FileStamp stamp = stampOf(save.file);
     const EngineGate::Visit visit(gate);
-    if (!isSaved) {
-        fx_chain.preset.PRESET_EDITED |= wasEdited;
+    if (result != Renamed::done) {
+        if (copy->sound == fx_chain.editor.LOADS) fx_chain.preset.PRESET_EDITED |= wasEdited;
         post(report::PresetNotSaved{ .ticket = save.ticket, .isTaken = result == Renamed::taken });
         return false;
     }
-    if (!save.isCopy) {
-        kqv::toolbox::txt::utf8::strncpy_0(fx_chain.preset.PRESET_NAME, name.toRawUTF8(),
-                                           sizeof fx_chain.preset.PRESET_NAME);
-        fx_chain.preset.PRESET_FAVOURITE = save.isFavourite;
-    }
-    post({ report::PresetSaved{ .ticket = save.ticket,
-                                .isQuiet = save.isQuiet,
-                                .isFavourite = save.isFavourite,
-                                .isEdited = fx_chain.preset.isEditedByHand(),
-                                .file = stamp },
-           CommandText(name.toRawUTF8()) });
-    if (fx_chain.preset.PRESET_EDITED && fx_chain.preset.isOnlyMoved) post(report::PresetMoved{});
+    tellSaved(*copy, stamp, save);
     if (!save.isQuiet) post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
     return true;
+}
+
+/// The sound now belongs to this file, unless another one plays by now.
+void KELOAudioProcessor::tellSaved(const SoundCopy& saved, const FileStamp& stamp, const PresetSave& how) {
+    auto& preset = fx_chain.preset;
+    const auto name = presetNameOf(how.file);
+    if (!how.isCopy && saved.sound == fx_chain.editor.LOADS) {
+        kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, name.toRawUTF8(), sizeof preset.PRESET_NAME);
+        preset.PRESET_FAVOURITE = how.isFavourite;
+        preset.file = stamp;
+        preset.isRestored = false;
+    }
+    post({ report::PresetSaved{ .ticket = how.ticket,
+                                .sound = saved.sound,
+                                .isQuiet = how.isQuiet,
+                                .isFavourite = how.isFavourite,
+                                .isEdited = preset.isEditedByHand(),
+                                .file = stamp },
+           CommandText(name.toRawUTF8()) });
+    if (preset.PRESET_EDITED && preset.isOnlyMoved) post(report::PresetMoved{});
+}
+
+std::unique_ptr<SoundCopy> KELOAudioProcessor::takeEdited() {
+    if (!fx_chain.preset.isAutoSaved || !fx_chain.preset.isEditedByHand()) return nullptr;
+    fx_chain.preset.PRESET_EDITED = false;
+    return std::make_unique<SoundCopy>(fx_chain);
+}
+
+bool KELOAudioProcessor::autoSave(const SoundCopy& edited) {
+    const AutoSaved saved = saveInPlace(edited);
+    const EngineGate::Visit visit(gate);
+    if (saved.result == AutoSaved::done) {
+        tellSaved(edited, saved.stamp, { .file = saved.file, .isFavourite = edited.isFavourite, .isQuiet = true });
+        return true;
+    }
+    if (edited.sound == fx_chain.editor.LOADS) fx_chain.markEdited();
+    if (saved.result == AutoSaved::missing) return true;
+    post({ report::PresetNotSaved{}, CommandText(edited.name.toRawUTF8()) });
+    return false;
+}
+
+bool KELOAudioProcessor::saveEdited(int request) {
+    late_saves.tryAgain();
+    std::unique_ptr<SoundCopy> edited;
+    {
+        const EngineGate::Visit visit(gate);
+        if (preset_change.isCurrent(request)) edited = takeEdited();
+    }
+    return edited == nullptr || autoSave(*edited);
 }
 
 void KELOAudioProcessor::callMidiPreset(PresetCall call) {
@@ -346,18 +389,26 @@ void KELOAudioProcessor::callMidiPreset(PresetCall call) {
     if (file == juce::File()) return;
     const auto load = readPreset(file);
     std::unique_ptr<PresetLoad> overtaken;
-    const EngineGate::Visit visit(gate);
-    if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
-    if (!preset_change.isNewest(call.choice)) return;
-    overtaken = preset_change.cancelFor(call.choice);
-    // The window asks whether to keep the learnt knobs. On a stage nobody could answer, so they stay, unless the preset
-    // brings its own or the player has already said no.
-    const auto learnt = fx_chain.midi.MIDIMAP;
-    const bool areKept = !learnt.empty() && fx_chain.midi.LEARN_PANEL_VALUE != 0;
-    if (areKept) load->defaultMidiMap.reset();
-    load->applyTo(fx_chain);
-    if (areKept) fx_chain.MIDIMAP_restore(learnt);
-    bridge.cut();
+    std::unique_ptr<SoundCopy> edited;
+    const auto apply = [&] {
+        const EngineGate::Visit visit(gate);
+        if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
+        if (!preset_change.isNewest(call.choice)) return;
+        edited = takeEdited();
+        overtaken = preset_change.cancelFor(call.choice);
+        // Called again while it is being edited: the file is about to hold what plays.
+        if (edited != nullptr && edited->name == presetNameOf(file)) return tellKept(*this, 0);
+        // The window asks whether to keep the learnt knobs. On a stage nobody could answer, so they stay, unless the
+        // preset brings its own or the player has already said no.
+        const auto learnt = fx_chain.midi.MIDIMAP;
+        const bool areKept = !learnt.empty() && fx_chain.midi.LEARN_PANEL_VALUE != 0;
+        if (areKept) load->defaultMidiMap.reset();
+        load->applyTo(fx_chain);
+        if (areKept) fx_chain.MIDIMAP_restore(learnt);
+        bridge.cut();
+    };
+    apply();
+    if (edited != nullptr) late_saves.add(std::move(edited));
 }
 
 EngineVisit KELOAudioProcessor::visits() {

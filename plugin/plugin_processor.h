@@ -5,6 +5,7 @@
 
 #include "engine/chain/engine_fx_chain.h"
 #include "plugin/command_channel.h"
+#include "plugin/edited_sound.h"
 #include "plugin/engine_gate.h"
 #include "plugin/grid_session.h"
 #include "plugin/message_clock.h"
@@ -47,11 +48,11 @@ struct ShapeSnapshot {
 struct PresetSave {
     juce::File file;
     int ticket = 0;
+    int sound = 0;  // see EditorSession::LOADS: no other one is saved. 0 = whichever plays
     bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;   // the browser isn't asked to list the file
-    bool isCopy = false;    // the current preset keeps its name and still counts as edited
-    bool isNew = false;     // the file must not exist yet
-    bool movesOld = false;  // or it goes to the trash, once the new one is written
+    bool isQuiet = false;  // the browser isn't asked to list the file
+    bool isCopy = false;   // the current preset keeps its name and still counts as edited
+    bool isNew = false;    // the file must not exist yet
 };
 
 /// Whether a window is open, and which one. Written by the window. The engine notices a new window even if the old one
@@ -115,6 +116,8 @@ public:
     /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
     void keepPreset(int request, int ticket);  // [outside]
     bool savePreset(const PresetSave& save);   // [outside]
+    /// An auto-save before this change. False if it has failed: then keep the present sound. [service]
+    bool saveEdited(int request);
 
     /// Call after every change to the generators' structure. The sound goes on meanwhile. [service thread]
     void rebuildStructure();
@@ -128,8 +131,6 @@ public:
     bool pausesForStates = juce::PluginHostType().isArdour();
     /// See ReturnedState.
     bool getsOldStates = ReturnedState::isAudacityWithVst2();
-
-    bool was_preset_saved = false;  // [service thread] whether the window's last request to save succeeded
 
     // --- Preferences
     /// The engine follows what it reads: another instance may have changed it.
@@ -187,6 +188,7 @@ public:
     std::vector<ShapeSnapshot> shape_snapshots;  // up to SG::maxShapes
     ChangesManager<FaceStep> face_undo;
     GridSession grid_session{ *this };
+    LateSaves late_saves{ [this](const SoundCopy& edited) { return autoSave(edited); } };
 
 private:
     struct Block;  // one block of the host, channel by channel
@@ -201,6 +203,10 @@ private:
         int choice = 0;
     };
     void callMidiPreset(PresetCall call);
+    /// What an auto-save session must save before another sound takes its place, or null. [gate]
+    std::unique_ptr<SoundCopy> takeEdited();
+    bool autoSave(const SoundCopy& edited);                                                 // [outside]
+    void tellSaved(const SoundCopy& saved, const FileStamp& stamp, const PresetSave& how);  // [gate]
     void followPreference(int index, bool on) noexcept;
 
     /// Whether the host renders faster than it plays. Many don't tell that to a VST2. The first blocks can't know it,

@@ -17,7 +17,10 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
     kqv::toolbox::txt::utf8::strncpy_0(chain.preset.PRESET_NAME, name.c_str(), sizeof chain.preset.PRESET_NAME);
     chain.preset.PRESET_FAVOURITE = isFavourite;
     chain.preset.PRESET_EDITED = false;
-    chain.post({ report::PresetLoaded{ .ticket = ticket, .isFavourite = isFavourite, .file = file }, std::move(name) });
+    chain.preset.file = file;
+    chain.post({ report::PresetLoaded{
+                     .ticket = ticket, .sound = chain.editor.LOADS, .isFavourite = isFavourite, .file = file },
+                 std::move(name) });
 }
 
 std::unique_ptr<PresetLoad> PresetChange::prepare(Engine_FX_Chain& chain, double sampleRate) noexcept {

@@ -451,7 +451,8 @@ void KELOAudioProcessor::noticeEditor() noexcept {
 }
 
 void KELOAudioProcessor::postPresetPanel() noexcept {
-    COMMAND_POST state(report::PresetPanel{ .isEdited = fx_chain.preset.isEditedByHand(),
+    COMMAND_POST state(report::PresetPanel{ .sound = fx_chain.editor.LOADS,
+                                            .isEdited = fx_chain.preset.isEditedByHand(),
                                             .isFavourite = fx_chain.preset.PRESET_FAVOURITE,
                                             .isHelpOpen = fx_chain.editor.HELP_OPEN,
                                             .isSettingsOpen = fx_chain.editor.SETTINGS_OPEN,

@@ -24,11 +24,11 @@ bool isOutsidePresets(const SG* master) noexcept {
     return master != nullptr && master->settings.SG_VPG[KELO_VPG_PRESET] < 0;
 }
 
-/// The sound no longer matches the preset, though it wasn't edited in the window.
-void noticeMove(Engine_FX_Chain& chain, const SG* master) noexcept {
-    if (chain.preset.PRESET_EDITED || master == nullptr || isOutsidePresets(master) ||
-        isTheme(master->looks->SG_FINAL_LABEL))
-        return;
+/// The sound no longer matches the preset.
+void noticeMove(Engine_FX_Chain& chain, const SG* master, bool isByHand) noexcept {
+    if (master == nullptr || isOutsidePresets(master) || isTheme(master->looks->SG_FINAL_LABEL)) return;
+    if (isByHand) return chain.markEdited();
+    if (chain.preset.PRESET_EDITED) return;
     chain.preset.PRESET_EDITED = chain.preset.isOnlyMoved = true;
     chain.post(report::PresetMoved{});
 }
@@ -100,7 +100,9 @@ void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noex
                 parameter.HP_LAST_HOST_MS = playing && isHostsMove ? nowMs() : 0;
                 parameter.lastHostSeconds = secondsPlayed;
             }
-            if (isHostsMove) noticeMove(*this, masterOf(parameter));
+            // The window tells of an edit when the hand lets go. Another preset may be called before that.
+            const bool isByHand = isEditing && !isTakenAgain && &parameter != held;
+            if (isHostsMove || isByHand) noticeMove(*this, masterOf(parameter), isByHand);
             if (const SG* master = masterOf(parameter);
                 editor.SG_EDITOR_ON && !parameter.HP_IS_CHOICE && master != nullptr) {
                 const int source = numberBehind(master->looks->SG_FINAL_LABEL, "MORPHMENUSRC").value_or(0);
@@ -290,7 +292,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
                 parameter.HP_IS_CHOICE
                     ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
                     : move->position);
-            noticeMove(*this, masterOf(parameter));
+            noticeMove(*this, masterOf(parameter), false);
         }
     }
 }

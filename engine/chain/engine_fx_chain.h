@@ -12,6 +12,7 @@
 #include "engine/chain/lent_memory.h"
 #include "engine/chain/master_list.h"
 #include "engine/chain/preset_locks.h"
+#include "engine/dsp/toolbox/files.h"
 #include "engine/effects/effect_object.h"
 #include "engine/shapes/modulation_tree.h"
 
@@ -72,7 +73,10 @@ struct PresetState {
     bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
     bool isOnlyMoved = false;  // edited only by host and controllers
     bool isEditedByHand() const noexcept { return PRESET_EDITED && !isOnlyMoved; }
-    int PresetLockMode = -1;  // -1 off, 0..2 levels, 3 the user's own locks
+    FileStamp file;            // when it was loaded or saved; another file there now is not ours. All 0 = not known
+    bool isRestored = false;   // with a project, whose sound may be older than the file of this name, or a stranger's
+    bool isAutoSaved = false;  // in an auto-save session: an edit is saved before another preset takes its place
+    int PresetLockMode = -1;   // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;
     bool GUI_HEIGHT_PENDING = false;
     int GUI_HEIGHT = 0;
@@ -107,7 +111,7 @@ struct EditorSession {
     int FIRST_SHAPE = 0;      // what the editor showed when it opened
     bool HAS_EDITED = false;  // since then
     int LAST_STROKE = 0;      // the newest stroke that has arrived from the editor
-    int LOADS = 0;            // presets and projects so far
+    int LOADS = 0;            // presets and projects so far: the number of the sound that plays
 };
 
 class Engine_FX_Chain : public POST_COMMAND {

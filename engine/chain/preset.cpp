@@ -154,6 +154,8 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
 void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noexcept {
     ++chain.editor.LOADS;
     chain.preset.PRESET_FAVOURITE = header.isFavourite;
+    chain.preset.file = {};
+    chain.preset.isRestored = isHostState;
     if (hasHeader) {
         std::copy(std::begin(header.name), std::end(header.name), chain.preset.PRESET_NAME);
         chain.preset.PRESET_EDITED = header.isEdited;

@@ -1,5 +1,6 @@
 #include "engine/chain/preset_trailer.h"
 
+#include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
@@ -43,6 +44,18 @@ juce::String presetNameOf(const juce::File& file) {
         .substring(folder.getFullPathName().length() + 1)
         .replace(juce::File::getSeparatorString(), "/")
         .upToLastOccurrenceOf(".", false, false);
+}
+
+juce::File presetFile(const juce::String& name) {
+    return fileIn(Paths::get(Folder::presets), name + ".txt");
+}
+
+juce::File freePresetFile(const juce::File& wanted, const std::set<juce::File>& promised) {
+    auto file = wanted;
+    for (int number = 2; file.exists() || promised.contains(file); ++number)
+        file = fileIn(wanted.getParentDirectory(),
+                      wanted.getFileNameWithoutExtension() + " " + juce::String(number) + ".txt");
+    return file;
 }
 
 std::optional<PresetTrailer> PresetTrailer::find(std::string_view presetText) {

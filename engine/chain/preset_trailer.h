@@ -5,6 +5,7 @@
 #include <juce_core/juce_core.h>
 
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -30,6 +31,10 @@ struct PresetInfo {
 
 /// The name that players see: the file's, with its pack in front, as in "Stage/Haze".
 juce::String presetNameOf(const juce::File& file);
+/// The file of that name in the preset folder.
+juce::File presetFile(const juce::String& name);
+/// The file itself, or the first "Haze 2.txt" that is neither there nor promised to another preset.
+juce::File freePresetFile(const juce::File& wanted, const std::set<juce::File>& promised = {});
 
 struct PresetTrailer {
     juce::String name;  // with its pack in front. Only used for sorting: players see the file's name

@@ -25,6 +25,7 @@ juce::String inPack(const juce::String& pack, const juce::String& name) {
 }  // namespace
 
 PresetDesk::~PresetDesk() {
+    if (autoSaveSession) post(command::SetAutoSave{});
     // A restore has put these aside, and its end can no longer be reported here. The player has agreed to lose them.
     if (folderAside != juce::File()) files.run([aside = folderAside] { (void)moveToTrash(aside); });
 }
@@ -37,52 +38,20 @@ void PresetDesk::open() {
 
 // ------------------------------------------------------------------------------------------------ loading
 
+/// In an auto-save session the engine first saves what the player has edited.
 void PresetDesk::loadWanted() {
-    if (openAutoSave != 0) return;  // it will load the last one chosen; loaded before, that one would be saved instead
-    if (!autoSaveSession || !current.isEdited || current.file == FileStamp{}) return load(wantedName, false);
-    // Another window may have written here since: then both are kept. What a project's sound replaces can be taken back
-    // from the trash.
-    const auto find = [preset = current] {
-        const auto& name = preset.name;
-        SavedFile wanted{ .file = presetFile(name), .isFavourite = preset.isFavourite, .isCopy = true };
-        const FileStamp stamp = stampOf(wanted.file);
-        const bool isOurs = stamp == preset.file;
-        wanted.mayReplace = isOurs && !preset.isRestored;
-        wanted.movesOld = isOurs && preset.isRestored;
-        if (stamp == FileStamp{})
-            wanted.file = juce::File();
-        else if (!isOurs)
-            wanted.file = presetFile(freePresetName(name));
-        return wanted;
-    };
-    current.isEdited = false;  // the next choice must not save what may be half loaded by then
-    openAutoSave = ++lastTicket;
-    files.run(*this, find, [this, ticket = openAutoSave](const SavedFile& wanted) {
-        if (openAutoSave != ticket) return;
-        openAutoSave = 0;
-        const bool isThere = wanted.file != juce::File();  // nothing is saved for a preset that no longer exists
-        if (isThere) save(wanted);
-        load(wantedName, isThere);
-    });
-}
-
-void PresetDesk::load(const juce::String& name, bool onlyAfterSave) {
     openLoad = ++lastTicket;
-    hasEditedMeanwhile = false;
     owner.loadBegins();
-    post({ command::LoadPreset{ .ticket = openLoad, .onlyAfterSave = onlyAfterSave }, pathText(presetFile(name)) });
+    post({ command::LoadPreset{ .ticket = openLoad }, pathText(presetFile(wantedName)) });
 }
 
 void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::String& name) {
     // Ticket 0: loaded by MIDI, which overrides any load that was on its way.
-    if (loaded.ticket == 0) forgetReplacedSound();
-    if (loaded.ticket == openLoad) openLoad = 0;
-    CurrentPreset sounding{ name, loaded.isFavourite, hasEditedMeanwhile, loaded.file };
-    if (loaded.isKept) {  // it couldn't be saved, and still belongs to its file when there is room again
-        if (current.name == name) sounding = current;
-        sounding.isEdited = true;
-    }
-    setCurrent(std::move(sounding));
+    if (loaded.ticket == openLoad || loaded.ticket == 0) openLoad = 0;
+    if (loaded.isKept)
+        owner.presetChanged();
+    else
+        setCurrent({ name, loaded.isFavourite, false, loaded.file, loaded.sound });
     answered();
 }
 
@@ -95,33 +64,24 @@ void PresetDesk::loadFailed(const report::PresetNotLoaded& failure) {
     answered();
 }
 
-/// A key or the host has put another sound in its place, which must be neither marked nor saved as the old one.
-void PresetDesk::forgetReplacedSound() {
-    openLoad = openAutoSave = 0;
-    hasEditedMeanwhile = false;
-}
-
 void PresetDesk::restore(CurrentPreset restored) {
-    forgetReplacedSound();
+    openLoad = 0;
     restored.isRestored = true;
     const auto name = restored.name;
+    const int sound = restored.sound;
     setCurrent(std::move(restored));
     files.run(
         *this, [file = presetFile(name)] { return stampOf(file); },
-        [this, name](const FileStamp& stamp) {
-            if (current.name == name && current.file == FileStamp{}) current.file = stamp;
+        [this, name, sound](const FileStamp& stamp) {
+            if (current.name == name && current.sound == sound) followFile({ name, name, {}, stamp });
         });
     answered();
 }
 
+/// The engine knows whether the edit came before or after a preset that was on its way, and reports the latter.
 void PresetDesk::markEdited() {
-    hasEditedMeanwhile = true;
+    post(command::SetPresetEdited{ .isEdited = true });
     showEdited();
-}
-
-/// Changes before a load belong to the old sound; those after it are reported after it.
-void PresetDesk::editedInEngine() {
-    if (openLoad == 0) showEdited();
 }
 
 void PresetDesk::showEdited() {
@@ -135,15 +95,16 @@ void PresetDesk::presetMoved() {
 
 void PresetDesk::setCurrent(CurrentPreset preset) {
     current = std::move(preset);
-    if (hasEditedMeanwhile) post(command::SetPresetEdited{ .isEdited = true });  // the engine has just reset it
     owner.presetChanged();
 }
 
 void PresetDesk::followFile(const MovedPreset& moved) {
     if (current.file == moved.before) current.file = moved.after;
+    const bool isRenamed = moved.from != moved.to;
+    post({ command::SetPresetFile{ .sound = current.sound, .before = moved.before, .after = moved.after },
+           CommandText(isRenamed ? moved.to.toRawUTF8() : "") });
     current.name = moved.to;
-    post({ command::SetPresetName{}, CommandText(moved.to.toRawUTF8()) });
-    owner.presetChanged();
+    if (isRenamed) owner.presetChanged();
 }
 
 // ------------------------------------------------------------------------------------------------ one after the other
@@ -173,14 +134,13 @@ void PresetDesk::answered() {
 
 void PresetDesk::save(const SavedFile& wanted) {
     openSaves.push_back({ ++lastTicket, wanted });
-    if (!wanted.isCopy) hasEditedMeanwhile = false;
     post({ command::SavePreset{ .ticket = lastTicket,
+                                .sound = wanted.sound,
                                 .isUsers = true,
                                 .isFavourite = wanted.isFavourite,
                                 .isQuiet = true,
                                 .isCopy = wanted.isCopy,
-                                .isNew = !wanted.mayReplace,
-                                .movesOld = wanted.movesOld },
+                                .isNew = !wanted.mayReplace },
            pathText(wanted.file) });
 }
 
@@ -194,8 +154,9 @@ void PresetDesk::saveAs(const juce::String& typed, const juce::String& pack) {
 }
 
 /// After the work on files that is still waiting.
-void PresetDesk::saveInTurn(const SavedFile& wanted) {
-    whenAnswered([this, wanted] {
+void PresetDesk::saveInTurn(const SavedFile& asked) {
+    whenAnswered([this, wanted = asked]() mutable {
+        if (wanted.sound == 0) wanted.sound = current.sound;
         files.run(
             *this, [] {}, [this, wanted] { save(wanted); });
     });
@@ -216,24 +177,35 @@ void PresetDesk::saveAnswered(const COMMAND_POST& record) {
     const auto* const saved = record.as<report::PresetSaved>();
     const auto* const failed = record.as<report::PresetNotSaved>();
     if (saved == nullptr && failed == nullptr) return;  // the list is read from the disk
+    if ((saved != nullptr ? saved->ticket : failed->ticket) == 0)
+        return autoSaved(textFromBytes(record.text.c_str()), saved);
     const auto open =
         std::ranges::find(openSaves, saved != nullptr ? saved->ticket : failed->ticket, &OpenSave::ticket);
     if (open == openSaves.end()) return;
     const SavedFile wanted = open->wanted;
     openSaves.erase(open);
-    const bool isAutoSave = wanted.isCopy && wanted.file.isAChildOf(presetCache.presetsRoot);
-    if (failed != nullptr && failed->isTaken && !isAutoSave)
+    if (failed != nullptr && failed->isTaken)
         askToReplace(wanted.file, [this, agreed = wanted]() mutable {
             agreed.mayReplace = true;
             saveInTurn(agreed);
         });
+    else if (failed != nullptr && failed->isReplaced)
+        owner.inform("Couldn't Save Preset",
+                     presetNameOf(wanted.file) + "\n\nNothing was changed, since another preset plays by now.");
     else if (failed != nullptr)
         reportFailure("Save Preset", presetNameOf(wanted.file), wanted.file.getParentDirectory());
-    else if (!wanted.isCopy)
-        setCurrent({ textFromBytes(record.text.c_str()), saved->isFavourite, hasEditedMeanwhile || saved->isEdited,
-                     saved->file });
+    else if (!wanted.isCopy && saved->sound == current.sound)
+        setCurrent(
+            { textFromBytes(record.text.c_str()), saved->isFavourite, saved->isEdited, saved->file, saved->sound });
     if (saved != nullptr) refreshList();
     answered();
+}
+
+void PresetDesk::autoSaved(const juce::String& name, const report::PresetSaved* saved) {
+    if (saved == nullptr) return reportFailure("Save Preset", name, presetFile(name).getParentDirectory());
+    if (saved->sound == current.sound)
+        setCurrent({ name, saved->isFavourite, saved->isEdited, saved->file, saved->sound });
+    refreshList();
 }
 
 // ------------------------------------------------------------------------------------------------ filing
@@ -293,19 +265,20 @@ void PresetDesk::move(const juce::String& target, bool mayReplace) {
 void PresetDesk::toggleFavourite() {
     const bool isFavourite = !current.isFavourite;
     if (!isFavourite || !current.isEdited) return markFavourite(isFavourite);
-    owner.confirm("Save Favorite Preset ?", "This favorite preset has been edited.\n\nPress 'OK' to save this preset.",
-                  [this, name = current.name](bool isOk) {
-                      if (current.name != name) return;
-                      if (!isOk) return markFavourite(true);
-                      whenAnswered([this, name] {
-                          const auto isOurs = [file = presetFile(name), preset = current] {
-                              return !preset.isRestored && stampOf(file) == preset.file;
-                          };
-                          files.run(*this, isOurs, [this, name](bool mayReplace) {
-                              save({ .file = presetFile(name), .isFavourite = true, .mayReplace = mayReplace });
-                          });
-                      });
-                  });
+    owner.confirm(
+        "Save Favorite Preset ?", "This favorite preset has been edited.\n\nPress 'OK' to save this preset.",
+        [this, name = current.name, sound = current.sound](bool isOk) {
+            if (current.name != name) return;
+            if (!isOk) return markFavourite(true);
+            whenAnswered([this, name, sound] {
+                const auto isOurs = [file = presetFile(name), preset = current] {
+                    return !preset.isRestored && stampOf(file) == preset.file;
+                };
+                files.run(*this, isOurs, [this, name, sound](bool mayReplace) {
+                    save({ .file = presetFile(name), .isFavourite = true, .mayReplace = mayReplace, .sound = sound });
+                });
+            });
+        });
 }
 
 void PresetDesk::markFavourite(bool isFavourite) {
@@ -316,22 +289,19 @@ void PresetDesk::markFavourite(bool isFavourite) {
     };
     show(isFavourite);
     whenAnswered([this, show, isFavourite, name = current.name] {
-        struct Marked {
-            FileJob result;
-            FileStamp before, after;
-        };
         const auto mark = [name, isFavourite] {
             const auto file = presetFile(name);
-            Marked marked{ FileJob::done, stampOf(file), {} };
-            marked.result = markPreset(file, isFavourite);
+            MovedPreset marked{ name, name, stampOf(file), {} };
+            const FileJob result = markPreset(file, isFavourite);
             marked.after = stampOf(file);
-            return marked;
+            return std::pair(result, marked);
         };
-        files.run(*this, mark, [this, show, isFavourite, name](const Marked& marked) {
+        files.run(*this, mark, [this, show, isFavourite, name](const std::pair<FileJob, MovedPreset>& answer) {
+            const auto& [result, marked] = answer;
             const bool isOurs = current.name == name;
-            if (marked.result == FileJob::done && isOurs && current.file == marked.before) current.file = marked.after;
-            if (isOurs && (marked.result == FileJob::failed || marked.result == FileJob::refused)) show(!isFavourite);
-            if (marked.result == FileJob::failed)
+            if (result == FileJob::done && isOurs) followFile(marked);
+            if (isOurs && (result == FileJob::failed || result == FileJob::refused)) show(!isFavourite);
+            if (result == FileJob::failed)
                 return reportFailure("Mark Preset", name, presetFile(name).getParentDirectory());
             refreshList();  // a preset without a file keeps its star for the next save
         });
@@ -430,6 +400,7 @@ void PresetDesk::toggleDefaultMidiMap() {
 void PresetDesk::toggleAutoSave() {
     const auto set = [this](bool isOn) {
         autoSaveSession = isOn;
+        post(command::SetAutoSave{ .isOn = isOn });
         owner.marksChanged();
     };
     if (autoSaveSession) return set(false);

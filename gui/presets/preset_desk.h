@@ -18,7 +18,8 @@ struct CurrentPreset {
     juce::String name = "INIT";
     bool isFavourite = false, isEdited = false;
     FileStamp file{};         // when it was loaded or saved; another file there now is not ours
-    bool isMoved = false;     // by host or controller: auto-save must not write a song's automation into its presets
+    int sound = 0;            // its number in the engine: whatever is asked for it is never done to another one
+    bool isMoved = false;     // by host or controller
     bool isRestored = false;  // with a project, whose sound may be older than the file of this name, or a stranger's
 
     juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
@@ -68,9 +69,9 @@ public:
     void presetLoaded(const report::PresetLoaded& loaded, const juce::String& name);
     void loadFailed(const report::PresetNotLoaded& failure);  // shows why
     void saveAnswered(const COMMAND_POST& report);
-    void presetsInstalled(int failed);     // factory presets were written again; that many could not be
-    void presetMoved();                    // by host or controller
-    void editedInEngine();                 // a shape, or a control that the window doesn't move
+    void presetsInstalled(int failed);  // factory presets were written again; that many could not be
+    void presetMoved();                 // by host or controller
+    void showEdited();
     void restore(CurrentPreset restored);  // a project, or a window that has just opened
 
     // --- From the player. `pack` is the one that is browsed: new presets are saved there. Empty = none.
@@ -99,21 +100,19 @@ public:
 
 private:
     // --- Loading and saving
-    void load(const juce::String& name, bool onlyAfterSave);
-    void forgetReplacedSound();
     struct SavedFile {
         juce::File file;
         bool isFavourite = false;
         bool isCopy = false;      // the current preset keeps its name
         bool mayReplace = false;  // the user has agreed, or it is the preset's own file
-        bool movesOld = false;    // what has this name goes to the trash
+        int sound = 0;            // see CurrentPreset; 0 = the one that plays when its turn comes
     };
     struct OpenSave {
         int ticket;
         SavedFile wanted;
     };
     void save(const SavedFile& wanted);
-    void saveInTurn(const SavedFile& wanted);
+    void saveInTurn(const SavedFile& asked);
     void move(const juce::String& target, bool mayReplace);
     void markFavourite(bool isFavourite);
     void copyDropped(const juce::File& file, const juce::String& name, bool mayReplace);
@@ -123,9 +122,9 @@ private:
     void whenAnswered(std::function<void()> work);
     void answered();
     void setCurrent(CurrentPreset preset);
-    void showEdited();
-    /// The current preset's file has been renamed.
+    /// The current preset's file has been found, marked or renamed.
     void followFile(const MovedPreset& moved);
+    void autoSaved(const juce::String& name, const report::PresetSaved* saved);
 
     // --- Files
     void adoptList();
@@ -145,10 +144,8 @@ private:
     std::shared_ptr<const PresetItems> list = std::make_shared<PresetItems>();
     PresetOptions options;
     CurrentPreset current;
-    bool hasEditedMeanwhile = false;  // since the last save or load was asked for
-    juce::String wantedName;          // the last one chosen
+    juce::String wantedName;  // the last one chosen
     int lastTicket = 0, openLoad = 0;
-    int openAutoSave = 0;  // the disk is being asked where the edited sound goes before the next one is loaded
     std::vector<OpenSave> openSaves;
     std::vector<std::function<void()>> waiting;
     bool autoSaveSession = false;

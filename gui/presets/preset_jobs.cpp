@@ -79,14 +79,6 @@ FileJob asJob(Renamed result) {
     return result == Renamed::done ? FileJob::done : result == Renamed::taken ? FileJob::taken : FileJob::failed;
 }
 
-juce::File freeFile(const juce::File& wanted, const std::set<juce::File>& promised = {}) {
-    auto file = wanted;
-    for (int number = 2; file.exists() || promised.contains(file); ++number)
-        file = fileIn(wanted.getParentDirectory(),
-                      wanted.getFileNameWithoutExtension() + " " + juce::String(number) + ".txt");
-    return file;
-}
-
 /// Updates the stored name to the file's. It is only used for sorting, so a full disk does no harm here.
 void storeName(const juce::File& file) {
     const auto content = contentOf(file);
@@ -95,14 +87,6 @@ void storeName(const juce::File& file) {
 }
 
 }  // namespace
-
-juce::File presetFile(const juce::String& name) {
-    return fileIn(Paths::get(Folder::presets), name + ".txt");
-}
-
-juce::String freePresetName(const juce::String& name) {
-    return presetNameOf(freeFile(presetFile(name)));
-}
 
 juce::StringArray findPackNames() {
     juce::StringArray names;
@@ -187,7 +171,7 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
         if (promised.contains(file)) continue;
         auto target = fileIn(folder, file.getFileName());
         if (isInit(file)) promised.insert(target);  // the list shows only one INIT, so the copy gets a number
-        target = freeFile(target, promised);
+        target = freePresetFile(target, promised);
         if (!add(file, target)) done.leftOut.add(name);
     }
 
@@ -260,7 +244,7 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
             continue;
         }
         auto target = fileIn(folder, stem + ".txt");
-        if (promised.contains(target)) target = freeFile(target, promised);  // the same name from two folders
+        if (promised.contains(target)) target = freePresetFile(target, promised);  // the same name from two folders
         const auto old = contentOf(target);
         ++done.added;
         if (old && soundOf(old->text) == soundOf(text)) continue;
@@ -283,7 +267,7 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
         if (arrival.target.existsAsFile() && !isKept) {
             (void)moveToTrash(arrival.target);  // it may be newer, or from another pack of this name
         } else if (arrival.target.existsAsFile()) {
-            const auto aside = freeFile(arrival.target, promised);
+            const auto aside = freePresetFile(arrival.target, promised);
             if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
         }
         if (arrival.content.putInPlace(!isKept) == Renamed::done) continue;

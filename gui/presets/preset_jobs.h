@@ -2,9 +2,8 @@
 // preset stays intact: in its old place, in its new place, or in the trash.
 #pragma once
 
+#include "engine/chain/preset_trailer.h"
 #include "engine/dsp/toolbox/files.h"
-
-#include <juce_core/juce_core.h>
 
 #include <functional>
 #include <vector>
@@ -18,11 +17,6 @@ enum class FileJob {
     taken,    // another one has this name: ask before it is replaced
     failed,   // no room or no permission
 };
-
-/// "Stage/Haze" in the preset folder.
-juce::File presetFile(const juce::String& name);
-/// The name itself, or the first "Haze 2" that isn't taken.
-juce::String freePresetName(const juce::String& name);
 
 /// The folders in the preset folder, including those that the player has created outside the plug-in.
 juce::StringArray findPackNames();

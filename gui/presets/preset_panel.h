@@ -21,6 +21,7 @@ struct PresetPanelState {
     int layout = 0;  // of the meters: 0 both, 1 input, 2 output
     int lock = 0;    // 0 none, 1..3, 4 the user's own
     bool learnOn = false, favourite = false;
+    int sound = 0;  // see CurrentPreset
 };
 
 class KELO_GUI_PRESET : public juce::Component, public POST_COMMAND, private PresetDeskOwner {

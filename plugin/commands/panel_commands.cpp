@@ -37,7 +37,8 @@ constexpr CommandRow rows[] = {
     inEngine<[](Processor& p, const command::SetSettingsOpen& c) { p.fx_chain.editor.SETTINGS_OPEN = c.isOpen; }>(),
     inEngine<[](Processor& p, const command::SetMeterLayout& c) { p.fx_chain.editor.METER_LAYOUT = c.layout; }>(),
     inEngine<[](Processor& p, const command::SetPresetEdited& c) {
-        p.fx_chain.preset.PRESET_EDITED = c.isEdited;
+        if (c.isEdited) return p.fx_chain.markEdited();
+        p.fx_chain.preset.PRESET_EDITED = false;
         p.fx_chain.preset.isOnlyMoved = false;
     }>(),
     inEngine<[](Processor& p, const command::SetPresetFavourite& c) {

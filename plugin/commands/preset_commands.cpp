@@ -19,7 +19,7 @@ void beginLoad(Processor& processor, command::LoadPreset& load, COMMAND_POST& re
 
 void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& record) {
     if (record.text.isEmpty()) return;
-    if (load.onlyAfterSave && !processor.was_preset_saved) return processor.keepPreset(load.request, load.ticket);
+    if (!processor.saveEdited(load.request)) return processor.keepPreset(load.request, load.ticket);
     auto preset = processor.readPreset(juce::File(juce::String::fromUTF8(record.text.c_str())));
     preset->ticket = load.ticket;
     processor.deliverPreset(load.request, std::move(preset));
@@ -29,19 +29,23 @@ void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& r
 void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& record) {
     const auto path = juce::String::fromUTF8(record.text.c_str());
     if (path.isEmpty() || !juce::File::isAbsolutePath(path)) return;
-    processor.was_preset_saved = processor.savePreset({ .file = path,
-                                                        .ticket = save.ticket,
-                                                        .isUsers = save.isUsers,
-                                                        .isFavourite = save.isFavourite,
-                                                        .isQuiet = save.isQuiet,
-                                                        .isCopy = save.isCopy,
-                                                        .isNew = save.isNew,
-                                                        .movesOld = save.movesOld });
+    processor.late_saves.tryAgain();
+    processor.savePreset({ .file = path,
+                           .ticket = save.ticket,
+                           .sound = save.sound,
+                           .isUsers = save.isUsers,
+                           .isFavourite = save.isFavourite,
+                           .isQuiet = save.isQuiet,
+                           .isCopy = save.isCopy,
+                           .isNew = save.isNew });
 }
 
-void setName(Processor& processor, const command::SetPresetName&, COMMAND_POST& record) {
-    kqv::toolbox::txt::utf8::strncpy_0(processor.fx_chain.preset.PRESET_NAME, record.text.c_str(),
-                                       sizeof processor.fx_chain.preset.PRESET_NAME);
+void followFile(Processor& processor, const command::SetPresetFile& change, COMMAND_POST& record) {
+    auto& preset = processor.fx_chain.preset;
+    if (change.sound != processor.fx_chain.editor.LOADS) return;
+    if (preset.file == change.before) preset.file = change.after;
+    if (!record.text.isEmpty())
+        kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, record.text.c_str(), sizeof preset.PRESET_NAME);
 }
 
 void installFactory(Processor& processor, const command::InstallFactoryPresets&) {
@@ -55,8 +59,13 @@ void updateHostParameters(Processor& processor, const command::UpdateHostParamet
 }
 
 constexpr CommandRow rows[] = {
-    inEngine<updateHostParameters>(), inService<load, beginLoad>(), inService<save>(), inEngine<setName>(),
+    inEngine<updateHostParameters>(),
+    inService<load, beginLoad>(),
+    inService<save>(),
+    inEngine<followFile>(),
     inService<installFactory>(),
+    // A window that closes ends its session, but not before the preset that was chosen last.
+    inEngineInOrder<[](Processor& p, const command::SetAutoSave& c) { p.fx_chain.preset.isAutoSaved = c.isOn; }>(),
 };
 
 }  // namespace

@@ -224,7 +224,7 @@ TEST_F(Presets, TheWindowKnowsWhatSounds) {
     ASSERT_TRUE(rain.getParentDirectory().createDirectory().wasOk());
     ASSERT_TRUE(presetFolder().getChildFile("Keys Rain.txt").copyFileTo(rain));
     rain.replaceWithText(rain.loadFileAsString().replace("00)", "01)"));
-    const auto outside = home.getChildFile("missing/Nowhere.txt"), gone = presetFolder().getChildFile("Gone.txt");
+    const auto gone = presetFolder().getChildFile("Gone.txt");
 
     struct Case {
         const char* what;
@@ -232,14 +232,13 @@ TEST_F(Presets, TheWindowKnowsWhatSounds) {
         const char* heard;
         bool isFavourite;
         int answer;
+        bool isDiskFull = false;
     };
-    const auto load = [](const juce::File& file, bool onlyAfterSave = false) {
-        return COMMAND_POST(command::LoadPreset{ .ticket = 7, .onlyAfterSave = onlyAfterSave },
-                            CommandText(file.getFullPathName().toRawUTF8()));
+    const auto load = [](const juce::File& file) {
+        return COMMAND_POST(command::LoadPreset{ .ticket = 7 }, CommandText(file.getFullPathName().toRawUTF8()));
     };
-    const auto save = [](const juce::File& file) {
-        return COMMAND_POST(command::SavePreset{ .isQuiet = true }, CommandText(file.getFullPathName().toRawUTF8()));
-    };
+    const auto session = [] { return COMMAND_POST(command::SetAutoSave{ .isOn = true }); };
+    const auto edit = [] { return COMMAND_POST(command::SetPresetEdited{ .isEdited = true }); };
     const auto commands = [](auto&&... records) {
         std::vector<COMMAND_POST> list;
         (list.push_back(std::move(records)), ...);
@@ -249,15 +248,22 @@ TEST_F(Presets, TheWindowKnowsWhatSounds) {
         { "a favourite in a pack", commands(load(rain)), "Stage/Rain", true, report::PresetLoaded::code },
         { "a missing file", commands(load(gone)), "Stage/Rain", true, report::PresetNotLoaded::code },
         { "two at once", commands(load(gone), load(bass)), "Bass Engine", false, report::PresetLoaded::code },
-        { "after a save that failed", commands(save(outside), load(rain, true)), "Bass Engine", false,
+#ifndef _WIN32
+        { "after an auto-save that failed", commands(session(), edit(), load(rain)), "Bass Engine", false,
+          report::PresetLoaded::code, true },
+#endif
+        { "after an auto-save", commands(session(), edit(), load(rain)), "Stage/Rain", true,
           report::PresetLoaded::code },
-        { "after a save", commands(save(bass), load(rain, true)), "Stage/Rain", true, report::PresetLoaded::code },
     };
     render(plugin, steadyTone(0.01), {});
     for (Case& c : cases) {
         for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
         }
         for (COMMAND_POST& command : c.commands) ASSERT_TRUE(send(plugin, std::move(command)));
+#ifndef _WIN32
+        std::optional<test::FullDisk> fullDisk;
+        if (c.isDiskFull) fullDisk.emplace(rlim_t{ 1000 });
+#endif
         RenderSettings settings;
         settings.isOffline = false;
         settings.inRealTime = true;  // the service thread reads the file meanwhile

@@ -330,9 +330,9 @@ TEST_F(State, ChangesHandsWhileItPlays) {
             if (round % 20 == 10) sendNamed(copy, command::SavePreset{});
             sendNamed("Name", command::SetPreference{ number, flag }, command::UpdateHostParameters{},
                       command::SetLearnMode{ flag }, command::LearnControl{ .hostParam = number, .learns = flag },
-                      command::ForgetMidiMap{}, command::StoreDefaultMidiMap{}, command::SetPresetName{},
-                      command::SetPresetEdited{ flag }, command::RefreshVisibility{}, command::SetPresetLock{ number },
-                      command::SetManualId{ number, number });
+                      command::ForgetMidiMap{}, command::StoreDefaultMidiMap{}, command::SetPresetFile{ round },
+                      command::SetAutoSave{ !flag }, command::SetPresetEdited{ flag }, command::RefreshVisibility{},
+                      command::SetPresetLock{ number }, command::SetManualId{ number, number });
             for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
             }
             juce::Thread::sleep(5);

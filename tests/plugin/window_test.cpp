@@ -149,6 +149,50 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     EXPECT_EQ(shown(control(plugin, "Drive")), control(plugin, "Drive").getValue());
 }
 
+TEST_F(Editor, EndsAnAutoSaveSessionAfterTheLastEditIsSaved) {
+    KELOAudioProcessor plugin;
+    const auto talkOf = [](const char* name) {
+        KELOAudioProcessor reader;
+        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
+        return control(reader, "Talk").getValue();
+    };
+    for (const char* const name : { "Haze", "Rain" }) ASSERT_TRUE(plugin.savePreset({ .file = presetFile(name) }));
+    const float before = talkOf("Haze");
+    auto window = open(plugin);
+    auto& desk = window->mainPanel().presetPanel.presetDesk();
+    const auto load = [&](const char* name) {
+        desk.want(name);
+        desk.loadWanted();
+    };
+    load("Haze");
+    ASSERT_TRUE(test::pumpUntil([&] { return desk.currentPreset().name == "Haze"; }));
+    desk.toggleAutoSave();
+    window->mainPanel().keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
+    ASSERT_TRUE(test::pumpUntil([&] { return desk.isAutoSaving(); }));
+
+    control(plugin, "Talk").setValue(0.7f);
+    desk.markEdited();
+    load("Rain");
+    window.reset();
+    RenderSettings live;
+    live.isOffline = false;
+    const auto playUntil = [&](const char* name) {
+        return test::pumpUntil([&] {
+            render(plugin, steadyTone(0.05), live);
+            return juce::String(name) == plugin.fx_chain.preset.PRESET_NAME;
+        });
+    };
+    ASSERT_TRUE(playUntil("Rain"));
+    EXPECT_NEAR(talkOf("Haze"), 0.7f, 1e-4f);
+
+    ASSERT_TRUE(send(plugin, command::SetPresetEdited{ .isEdited = true }));
+    control(plugin, "Talk").setValue(0.7f);
+    render(plugin, steadyTone(0.05), live);
+    choosePreset(plugin, presetFile("Haze"));
+    ASSERT_TRUE(playUntil("Haze"));
+    EXPECT_EQ(talkOf("Rain"), before);
+}
+
 TEST_F(Editor, IgnoresReportsThatMakeNoSense) {
     KELOAudioProcessor plugin;
     const auto window = open(plugin);

@@ -6,105 +6,15 @@
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "gui/window/editor_command.h"
-#include "tests/plugin/plugin_rig.h"
+#include "tests/presets/preset_strip_rig.h"
 #include "tests/support/environment.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/random_hand.h"
-#include "tests/support/window_rig.h"
 
 #include <random>
 
 namespace tovex {
 namespace {
-
-/// A window and its plug-in, which a host plays.
-struct Instance {
-    explicit Instance(EditorContext& window) : context(window) {
-        parent.addAndMakeVisible(panel);
-        panel.setBounds(0, 0, 1056, 42);
-        plugin.setNonRealtime(false);
-        plugin.prepareToPlay(48000.0, 512);
-        plugin.editor_alive = true;
-        while (!isGreeted) tick();
-    }
-
-    /// A block of the host, and all that the window does meanwhile.
-    void tick() {
-        std::vector<CommandRecord> commands;
-        panel.fill_all_posts(commands);
-        for (CommandRecord& command : commands) ASSERT_TRUE(plugin.ring_gui_to_engine.push(command));
-        juce::AudioBuffer<float> block(2, 512);
-        block.clear();
-        plugin.processBlock(block, midi);
-        midi.clear();
-        for (CommandRecord record; plugin.ring_engine_to_gui.pop(record);) {
-            const auto text = textFromBytes(record->text.c_str());
-            if (const auto* const loaded = record->as<report::PresetLoaded>())
-                panel.presetDesk().presetLoaded(*loaded, text);
-            if (const auto* const failure = record->as<report::PresetNotLoaded>())
-                panel.presetDesk().loadFailed(*failure);
-            if (record->as<report::PresetMoved>()) panel.presetDesk().presetMoved();
-            if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>())
-                panel.presetDesk().saveAnswered(*record);
-            if (const auto* const state = record->as<report::PresetPanel>()) {
-                panel.set_PRESET({ .name = text, .edited = state->isEdited, .favourite = state->isFavourite });
-                isGreeted = true;
-            }
-        }
-        test::pumpMessages();
-    }
-    /// Plays on until no answer is pending on either side.
-    void settle() {
-        const auto end = juce::Time::getMillisecondCounter() + 10000;
-        for (int quietRounds = 0; quietRounds < 3 && juce::Time::getMillisecondCounter() < end;) {
-            bool isWorkDone = false;
-            context.files.run(
-                parent, [] {}, [&] { isWorkDone = true; });
-            do tick();
-            while (!isWorkDone || panel.presetDesk().isBusy());
-            ++quietRounds;
-        }
-    }
-    void command(int id) {
-        panel.handleCommandMessage(id);
-        settle();
-    }
-    void choose(const juce::String& name) {
-        const auto& items = selector().items;
-        const int item = itemOf(items, name);
-        ASSERT_GE(item, 0) << name;
-        selector().selected = selector().menuCode = item;
-        command(EditorCommand::presetSelector);
-    }
-    void saveAs(const juce::String& name) {
-        selector().enteredName = name;
-        command(EditorCommand::savePreset);
-    }
-    /// The player turns a knob.
-    void turn(float talk) {
-        talkControl().setValue(talk);
-        panel.presetDesk().markEdited();
-        tick();
-    }
-    juce::AudioProcessorParameter& talkControl() {
-        for (auto* const parameter : plugin.getParameters())
-            if (parameter->getName(64) == "Talk") return *parameter;
-        throw std::runtime_error("no Talk");
-    }
-    float talk() { return talkControl().getValue(); }
-    PresetSelector& selector() { return dynamic_cast<PresetSelector&>(*panel.getChildComponent(0)); }
-    juce::String shown() {
-        selector().createComponentSnapshot(selector().getLocalBounds());  // it looks its name up while painting
-        return selector().shownName;
-    }
-
-    EditorContext& context;
-    juce::MidiBuffer midi;   // for the next block
-    bool isGreeted = false;  // the new window has received the name of what sounds
-    test::Listener parent;
-    KELOAudioProcessor plugin;
-    KELO_GUI_PRESET panel{ context };
-};
 
 /// Agrees to everything except the loss of a sound.
 struct CarefulHand : test::PreparedPrompts {
@@ -113,17 +23,6 @@ struct CarefulHand : test::PreparedPrompts {
         isOk = !title.startsWith("Replace") && !title.startsWith("Save");
         PreparedPrompts::confirm(asker, title, message, std::move(answer));
         isOk = true;
-    }
-};
-
-class PresetStrip : public PluginTest {
-protected:
-    /// Presets are told apart by one control.
-    void addPreset(const juce::String& name, float talk, bool isFavourite = false) {
-        KELOAudioProcessor author;
-        control(author, "Talk").setValue(talk);
-        render(author, steadyTone(0.01), {});
-        ASSERT_TRUE(author.savePreset({ .file = presetFile(name), .isFavourite = isFavourite }));
     }
 };
 
@@ -148,6 +47,19 @@ TEST_F(PresetStrip, NamesWhatSounds) {
     EXPECT_NEAR(window.talk(), 0.1f, 1e-4f);
     EXPECT_TRUE(rig.prompts.asked.joinIntoString(" ").contains("error 10")) << rig.prompts.asked.joinIntoString(" ");
     EXPECT_LT(itemOf(window.selector().items, "Stage/Haze"), 0) << "and the list no longer has it";
+}
+
+/// The engine's reports cut such a name, but projects store it, and an auto-save looks for its file.
+TEST_F(PresetStrip, LeavesLongNamesWhole) {
+    const auto name = "Stage/" + juce::String::repeatedString(juce::String::fromUTF8("\xe9\x9f\xb3"), 60);
+    addPreset(name, 0.1f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.choose(name);
+    restore(window.plugin, stateOf(window.plugin));
+    window.settle();
+    EXPECT_EQ(juce::String::fromUTF8(window.plugin.fx_chain.preset.PRESET_NAME), name);
 }
 
 TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
@@ -533,7 +445,24 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
     std::minstd_rand random(test::seedsFor(rounds, 1).first);
     const auto chance = [&](int of) { return static_cast<int>(random() % static_cast<unsigned>(of)); };
     std::set<int> seen, mayBeRenewed;
+    std::map<int, const Instance*> makers;
+    std::map<const Instance*, int> lastMoved;
     std::vector<juce::MemoryBlock> projects;
+    const auto noteSessions = [&] {
+        // A session counts before the engine knows of it, and so do the window's own sounds before the engine has noted
+        // their files: the disk may be faster.
+        for (const auto& any : windows) {
+            if (any == nullptr) continue;
+            const auto& preset = any->plugin.fx_chain.preset;
+            if (!preset.isAutoSaved && !any->panel.presetDesk().isAutoSaving()) continue;
+            mayBeRenewed.insert(lastMoved[any.get()]);
+            const auto file = presetFile(juce::String::fromUTF8(preset.PRESET_NAME));
+            std::set<int> sounds;
+            addSoundOf(file, sounds);
+            const bool isOwn = std::ranges::any_of(sounds, [&](int sound) { return makers[sound] == any.get(); });
+            if (isOwn || (!preset.isRestored && stampOf(file) == preset.file)) mayBeRenewed.merge(sounds);
+        }
+    };
     for (int round = 0; round < rounds; ++round) {
         const int who = chance(2);
         auto& hand = hands[who];
@@ -543,11 +472,13 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         hand.menuId = 1 + chance(2);
         hand.text = "Live";
         const int action = chance(17);
+        makers[1000 + round] = makers[5000 + round] = window.get();
         if (action < 3)
             window->selector().handleCommandMessage(
                 std::array{ EditorCommand::next, EditorCommand::previous,
                             EditorCommand::random }[static_cast<std::size_t>(action)]);
         if (action >= 3 && action < 6) {
+            lastMoved[window.get()] = 1000 + round;
             window->turn(0.0001f * static_cast<float>(1000 + round));
             window->selector().enteredName =
                 names[chance(5)] + juce::String(chance(2) == 0 ? "" : " " + juce::String(chance(20)));
@@ -560,22 +491,21 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         if (action == 10)
             window->panel.import_PRESET_Pack(home.getChildFile("Desktop/ZARN Tovex_PACK_Live.zip").getFullPathName());
         if (action == 11) window.reset();
-        if (action == 12) act(EditorCommand::autoSaveSession);
+        if (action == 12) act(EditorCommand::autoSaveSession), test::pumpMessages();  // the player has agreed
         if (action == 13) projects.push_back(stateOf(window->plugin));
         if (action == 14 && !projects.empty())
             restore(window->plugin, projects[static_cast<std::size_t>(chance(static_cast<int>(projects.size())))]);
         if (action == 15) window->midi.addEvent(juce::MidiMessage::noteOn(2, 60, 0.5f), 0);
-        if (action == 16) window->talkControl().setValue(0.0001f * static_cast<float>(5000 + round));  // automation
+        if (action == 16) {  // automation
+            lastMoved[window.get()] = 5000 + round;
+            window->talkControl().setValue(0.0001f * static_cast<float>(5000 + round));
+        }
+        noteSessions();  // the next preset may be on its way, and take the place of this one at once
         for (int i = chance(12); i > 0; --i)
             for (auto& any : windows)
                 if (any != nullptr) any->tick();
-        for (const auto& any : windows) {
-            if (any == nullptr || !any->panel.presetDesk().isAutoSaving()) continue;
-            const auto& preset = any->panel.presetDesk().currentPreset();
-            const auto file = presetFile(preset.name);
-            if (!preset.isRestored && stampOf(file) == preset.file) addSoundOf(file, mayBeRenewed);
-        }
         for (const int sound : soundsIn(presetFolder())) seen.insert(sound);
+        noteSessions();
     }
     for (auto& window : windows) {
         if (window == nullptr) continue;

@@ -14,7 +14,8 @@ namespace tovex::report {
 /// Text: the preset's name, as in PresetLoaded.
 struct PresetSaved {
     static constexpr int code = 509;
-    int ticket = 0;
+    int ticket = 0;  // 0: by an auto-save session
+    int sound = 0;   // see EditorSession::LOADS; another one may sound by now
     bool isQuiet = false, isFavourite = false;
     bool isEdited = false;  // since it was written
     FileStamp file = {};
@@ -29,6 +30,7 @@ struct PresetAdded {
 struct PresetLoaded {
     static constexpr int code = 513;
     int ticket = 0;
+    int sound = 0;  // see EditorSession::LOADS
     bool isFavourite = false;
     bool isKept = false;  // another one was asked for, but not loaded
     FileStamp file = {};  // as it was read
@@ -45,15 +47,18 @@ struct PresetNotLoaded {
     PresetError error = {};
 };
 
+/// Text: the preset's name, if an auto-save session wanted to save it.
 struct PresetNotSaved {
     static constexpr int code = 538;
     int ticket = 0;
-    bool isTaken = false;  // a new file was wanted, and another window was quicker
+    bool isTaken = false;     // a new file was wanted, and another window was quicker
+    bool isReplaced = false;  // the sound that was meant doesn't play any more
 };
 
 /// Text: the preset's name.
 struct PresetPanel {
     static constexpr int code = 541;
+    int sound = 0;  // see EditorSession::LOADS
     bool isEdited = false, isFavourite = false, isHelpOpen = false, isSettingsOpen = false, isLearning = false;
     int meterLayout = 0;
     int lockMode = 0;  // -1 = off, 0 to 2 = lock levels, 3 = the user's own
@@ -95,24 +100,31 @@ struct UpdateHostParameters {
 struct LoadPreset {
     static constexpr int code = 1010;
     int ticket = 0;
-    bool onlyAfterSave = false;  // if the save before it has failed, the present preset stays
-    int request = 0;             // filled in by the engine
+    int request = 0;  // filled in by the engine
 };
 
 /// Text: the file's full path.
 struct SavePreset {
     static constexpr int code = 1011;
     int ticket = 0;
+    int sound = 0;  // see EditorSession::LOADS: no other one is saved. 0 = whichever plays
     bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;   // the browser isn't asked to list the file
-    bool isCopy = false;    // what sounds keeps its name and stays edited
-    bool isNew = false;     // the file must not exist yet: the user wasn't asked whether to replace one
-    bool movesOld = false;  // or it goes to the trash, once the new one is written
+    bool isQuiet = false;  // the browser isn't asked to list the file
+    bool isCopy = false;   // what sounds keeps its name and stays edited
+    bool isNew = false;    // the file must not exist yet: the user wasn't asked whether to replace one
 };
 
-/// Text: the name.
-struct SetPresetName {
+/// The window has found, marked or moved the file of this sound. Text: the preset's new name, if it was moved.
+struct SetPresetFile {
     static constexpr int code = 1031;
+    int sound = 0;  // see EditorSession::LOADS
+    FileStamp before = {}, after = {};
+};
+
+/// Until this is switched off, an edited sound is saved in its preset's file before another one takes its place.
+struct SetAutoSave {
+    static constexpr int code = 1008;
+    bool isOn = false;
 };
 
 struct SetPresetEdited {

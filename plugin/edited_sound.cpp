@@ -1,0 +1,59 @@
+#include "plugin/edited_sound.h"
+
+#include "engine/chain/preset_automation.h"
+#include "engine/chain/preset_file.h"
+#include "engine/chain/preset_folder_lock.h"
+
+namespace tovex {
+
+SoundCopy::SoundCopy(const Engine_FX_Chain& chain)
+    : sound(chain.editor.LOADS),
+      name(juce::String::fromUTF8(chain.preset.PRESET_NAME)),
+      file(chain.preset.file),
+      isFavourite(chain.preset.PRESET_FAVOURITE),
+      isRestored(chain.preset.isRestored),
+      snapshot(chain),
+      automated(automatedSlots(chain)),
+      product(juce::String::fromUTF8(chain.preset.TEMP_DEV_NAME_FOR_PRESET)) {}
+
+std::string SoundCopy::presetText(const juce::File& target, PresetMarks marks, bool hasAutomation) const {
+    juce::XmlElement root("PRESET");
+    snapshot.writeTo(root, 0, false);
+    if (!hasAutomation && !automated.empty() && root.getFirstChildElement() != nullptr)
+        if (const auto before = readPresetFile(target); before.root != nullptr)
+            keepPositions(*root.getFirstChildElement(), *before.root->getFirstChildElement(), automated);
+    return writePresetText(root, product, presetNameOf(target), target.getFileNameWithoutExtension(), marks)
+        .toStdString();
+}
+
+AutoSaved saveInPlace(const SoundCopy& edited) {
+    const auto file = presetFile(edited.name);
+    constexpr int attempts = 10;  // others may save there again and again
+    for (int i = 0; i < attempts; ++i) {
+        const FileStamp found = stampOf(file);
+        if (found == FileStamp{} && i == 0) return { AutoSaved::missing };
+        const bool isUnknown = edited.file == FileStamp{}, isOurs = isUnknown || found == edited.file;
+        const bool isRecoverable = isOurs && (edited.isRestored || isUnknown);
+        const auto target = isOurs ? file : freePresetFile(file);
+        const auto text = edited.presetText(target, { 'A', true, edited.isFavourite }, false);
+        PreparedFile prepared(target, text.data(), text.size());
+        if (!prepared.isWritten()) break;
+        if (isRecoverable && !moveToTrash(file) && renameFile(file, freePresetFile(file), false) != Renamed::done)
+            break;
+        const bool mayReplace = isOurs && !isRecoverable;
+        const PresetFolderLock lock;
+        if (mayReplace && stampOf(file) != found) continue;
+        if (prepared.putInPlace(mayReplace) == Renamed::done) return { AutoSaved::done, target, stampOf(target) };
+    }
+    return { AutoSaved::failed, file };
+}
+
+void LateSaves::add(std::unique_ptr<SoundCopy> edited) {
+    if (!save(*edited)) unsaved.push_back(std::move(edited));
+}
+
+void LateSaves::tryAgain() {
+    std::erase_if(unsaved, [this](const auto& edited) { return save(*edited); });
+}
+
+}  // namespace tovex
