@@ -36,6 +36,12 @@ protected:
             if (parameter->getName(64) == name) return *parameter;
         throw std::runtime_error("no control " + name.toStdString());
     }
+    /// Presets are told apart by one control. This is where its file has it.
+    static float storedTalk(const juce::String& preset) {
+        KELOAudioProcessor reader;
+        reader.readPreset(presetFile(preset))->applyTo(reader.fx_chain);
+        return control(reader, "Talk").getValue();
+    }
     static juce::MemoryBlock stateOf(juce::AudioProcessor& plugin) {
         juce::MemoryBlock state;
         plugin.getStateInformation(state);

@@ -151,13 +151,8 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
 
 TEST_F(Editor, EndsAnAutoSaveSessionAfterTheLastEditIsSaved) {
     KELOAudioProcessor plugin;
-    const auto talkOf = [](const char* name) {
-        KELOAudioProcessor reader;
-        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
-        return control(reader, "Talk").getValue();
-    };
     for (const char* const name : { "Haze", "Rain" }) ASSERT_TRUE(plugin.savePreset({ .file = presetFile(name) }));
-    const float before = talkOf("Haze");
+    const float before = storedTalk("Haze");
     auto window = open(plugin);
     auto& desk = window->mainPanel().presetPanel.presetDesk();
     const auto load = [&](const char* name) {
@@ -183,14 +178,14 @@ TEST_F(Editor, EndsAnAutoSaveSessionAfterTheLastEditIsSaved) {
         });
     };
     ASSERT_TRUE(playUntil("Rain"));
-    EXPECT_NEAR(talkOf("Haze"), 0.7f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Haze"), 0.7f, 1e-4f);
 
     ASSERT_TRUE(send(plugin, command::SetPresetEdited{ .isEdited = true }));
     control(plugin, "Talk").setValue(0.7f);
     render(plugin, steadyTone(0.05), live);
     choosePreset(plugin, presetFile("Haze"));
     ASSERT_TRUE(playUntil("Haze"));
-    EXPECT_EQ(talkOf("Rain"), before);
+    EXPECT_EQ(storedTalk("Rain"), before);
 }
 
 TEST_F(Editor, IgnoresReportsThatMakeNoSense) {

@@ -71,23 +71,18 @@ TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
     window.choose("Stage/Haze");
     window.turn(0.7f);
     window.saveAs("Haze");
-    const auto load = [&](const juce::String& name) {
-        KELOAudioProcessor reader;
-        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
-        return control(reader, "Talk").getValue();
-    };
-    EXPECT_NEAR(load("Stage/Haze"), 0.7f, 1e-4f);
-    EXPECT_NEAR(load("Haze"), 0.1f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Stage/Haze"), 0.7f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Haze"), 0.1f, 1e-4f);
     EXPECT_TRUE(rig.prompts.asked[0].startsWith("Replace Preset ?"));
     EXPECT_FALSE(window.panel.presetDesk().currentPreset().isEdited);
 
     window.turn(0.8f);
     rig.prompts.isOk = false;
     window.saveAs("Haze");
-    EXPECT_NEAR(load("Stage/Haze"), 0.7f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Stage/Haze"), 0.7f, 1e-4f);
     EXPECT_TRUE(window.panel.presetDesk().currentPreset().isEdited);
     window.saveAs(juce::String::fromUTF8("~夜 (live)"));
-    EXPECT_NEAR(load(juce::String::fromUTF8("~夜 (live)")), 0.8f, 1e-4f);
+    EXPECT_NEAR(storedTalk(juce::String::fromUTF8("~夜 (live)")), 0.8f, 1e-4f);
     EXPECT_EQ(window.panel.presetDesk().currentPreset().name, juce::String::fromUTF8("~夜 (live)"));
 
     rig.prompts.asked.clear();
@@ -102,22 +97,17 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
     Instance window(rig.context);
     window.settle();
     window.command(EditorCommand::autoSaveSession);
-    const auto talkOf = [&](const juce::String& name) {
-        KELOAudioProcessor reader;
-        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
-        return control(reader, "Talk").getValue();
-    };
     window.choose("Haze");
     window.turn(0.5f);
     window.choose("Rain");
-    EXPECT_NEAR(talkOf("Haze"), 0.5f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Haze"), 0.5f, 1e-4f);
     EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
 
     window.turn(0.6f);
     addPreset("Rain", 0.9f);  // another window has saved it meanwhile
     window.choose("Haze");
-    EXPECT_NEAR(talkOf("Rain"), 0.9f, 1e-4f);
-    EXPECT_NEAR(talkOf("Rain 2"), 0.6f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Rain"), 0.9f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Rain 2"), 0.6f, 1e-4f);
 
     // A project holds an older Haze than the one that was saved in another song.
     const auto project = stateOf(window.plugin);
@@ -128,10 +118,10 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
     setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
     window.choose("Rain");
     unsetenv("XDG_DATA_HOME");
-    EXPECT_NEAR(talkOf("Haze"), 0.3f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Haze"), 0.3f, 1e-4f);
 #if JUCE_LINUX  // other systems keep their trash out of sight
     ASSERT_TRUE(home.getChildFile("data/Trash/files/Haze.txt").moveFileTo(presetFile("Old")));
-    EXPECT_NEAR(talkOf("Old"), 0.8f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Old"), 0.8f, 1e-4f);
 #endif
 }
 
@@ -156,9 +146,7 @@ TEST_F(PresetStrip, AnAutoSaveFollowsAPresetIntoItsPack) {
     window.command(EditorCommand::exportFavourites);
     turnAndLeave();
     for (const char* const name : { "Stage/Haze", "Live/Rain" }) {
-        KELOAudioProcessor reader;
-        reader.readPreset(presetFile(name))->applyTo(reader.fx_chain);
-        EXPECT_NEAR(control(reader, "Talk").getValue(), 0.5f, 1e-4f) << name;
+        EXPECT_NEAR(storedTalk(name), 0.5f, 1e-4f) << name;
         EXPECT_FALSE(presetFile(juce::String(name) + " 2").exists()) << name;
     }
 }
@@ -171,11 +159,6 @@ TEST_F(PresetStrip, AnAutoSaveWaitsForRoomOnTheDisk) {
     Instance window(rig.context);
     window.settle();
     window.command(EditorCommand::autoSaveSession);
-    const auto talkOfHaze = [] {
-        KELOAudioProcessor reader;
-        reader.readPreset(presetFile("Haze"))->applyTo(reader.fx_chain);
-        return control(reader, "Talk").getValue();
-    };
     setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
     window.choose("Haze");
     for (const bool isRestored : { false, true }) {
@@ -184,7 +167,7 @@ TEST_F(PresetStrip, AnAutoSaveWaitsForRoomOnTheDisk) {
             restore(window.plugin, stateOf(window.plugin));
             window.settle();
         }
-        const float before = talkOfHaze(), edited = isRestored ? 0.6f : 0.5f;
+        const float before = storedTalk("Haze"), edited = isRestored ? 0.6f : 0.5f;
         window.turn(edited);
         {
             const test::FullDisk fullDisk(1000);
@@ -192,10 +175,10 @@ TEST_F(PresetStrip, AnAutoSaveWaitsForRoomOnTheDisk) {
         }
         EXPECT_NEAR(window.talk(), edited, 1e-4f) << "it sounds on";
         ASSERT_TRUE(presetFile("Haze").existsAsFile());
-        EXPECT_EQ(talkOfHaze(), before);
+        EXPECT_EQ(storedTalk("Haze"), before);
         window.choose("Rain");
         EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
-        EXPECT_NEAR(talkOfHaze(), edited, 1e-4f);
+        EXPECT_NEAR(storedTalk("Haze"), edited, 1e-4f);
     }
     unsetenv("XDG_DATA_HOME");
 }
@@ -250,9 +233,7 @@ TEST_F(PresetStrip, AnAutoSaveOnASlowDiskKeepsTheEditedSound) {
     diskAnswers.signal();
     window.settle();
     EXPECT_NEAR(window.talk(), 0.2f, 1e-4f);
-    KELOAudioProcessor reader;
-    reader.readPreset(presetFile("Haze"))->applyTo(reader.fx_chain);
-    EXPECT_NEAR(control(reader, "Talk").getValue(), 0.5f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Haze"), 0.5f, 1e-4f);
 }
 
 // A lane that plays moves its control in every block.
@@ -263,11 +244,6 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     Instance window(rig.context);
     window.settle();
     window.command(EditorCommand::autoSaveSession);
-    const auto talkOfHaze = [&] {
-        KELOAudioProcessor reader;
-        reader.readPreset(presetFile("Haze"))->applyTo(reader.fx_chain);
-        return control(reader, "Talk").getValue();
-    };
     float automated = 0.5f;
     const auto play = [&] {
         window.talkControl().setValue(automated = 1.02f - automated);
@@ -281,7 +257,7 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     window.settle();
     EXPECT_TRUE(window.selector().edited) << "it isn't what the preset sounds like";
     window.choose("Rain");
-    EXPECT_NEAR(talkOfHaze(), 0.1f, 1e-4f);
+    EXPECT_NEAR(storedTalk("Haze"), 0.1f, 1e-4f);
 
     window.choose("Haze");
     window.selector().enteredName = "Haze";
@@ -289,11 +265,11 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     do play();
     while (window.panel.presetDesk().isBusy());
     window.settle();
-    const float saved = talkOfHaze();
+    const float saved = storedTalk("Haze");
     play();
     EXPECT_TRUE(window.selector().edited);
     window.choose("Rain");
-    EXPECT_EQ(talkOfHaze(), saved);
+    EXPECT_EQ(storedTalk("Haze"), saved);
 
     // The player edits something else meanwhile.
     struct Song : juce::AudioPlayHead {
@@ -311,7 +287,7 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     window.panel.presetDesk().markEdited();
     window.tick();
     window.choose("Rain");
-    EXPECT_EQ(talkOfHaze(), saved);
+    EXPECT_EQ(storedTalk("Haze"), saved);
     window.choose("Haze");
     EXPECT_NEAR(control(window.plugin, "Sway").getValue(), 0.3f, 1e-4f);
 }

@@ -104,7 +104,7 @@ struct Instance {
 
 class PresetStrip : public PluginTest {
 protected:
-    /// Presets are told apart by one control.
+    /// See storedTalk.
     void addPreset(const juce::String& name, float talk, bool isFavourite = false) {
         KELOAudioProcessor author;
         control(author, "Talk").setValue(talk);
