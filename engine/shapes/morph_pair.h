@@ -1,5 +1,4 @@
-// Two neighbouring shapes, made mixable segment by segment. What both have at the same place in the cycle stays in time
-// while one morphs into the other.
+// Two neighbouring shapes, made mixable segment by segment.
 #pragma once
 
 #include "engine/shapes/shapes.h"
@@ -11,8 +10,8 @@ struct MorphPair {
     KELO_SHAPE_Store start, end;
 };
 
-/// Points at the same place in the cycle stay there. Between two such places equally many points glide to each other;
-/// other curves are cut where the other one has points. So a stroke changes the mixture only where it was drawn.
+/// Shapes with equally many segments are mixed in the order of these, wherever they lie: stored sounds rely on it.
+/// Otherwise points of the smaller one are repeated. Points that both share stay where they are.
 MorphPair mixable(const KELO_SHAPE_Store& start, const KELO_SHAPE_Store& end);
 
 }  // namespace tovex

@@ -94,7 +94,6 @@ void SG::Update_Morph() {
         mostSegments = std::max(mostSegments, shape.segments.size());
         if (i == 0) continue;
         MorphPair pair = mixable(SG_LFO_SHAPE[i - 1], shape);
-        mostSegments = std::max(mostSegments, pair.start.segments.size());
         SG_LFO_MORPH_START.push_back(std::move(pair.start));
         SG_LFO_MORPH_END.push_back(std::move(pair.end));
     }
@@ -111,7 +110,7 @@ ShapeStroke::ShapeStroke(const SG& generator, int index)
     const auto& shapes = generator.SG_LFO_SHAPE;
     if (place > 0) withPrevious = mixable(shapes[place - 1], shape);
     if (place + 1 < shapeCount) withNext = mixable(shape, shapes[place + 1]);
-    std::size_t mostSegments = std::max(withPrevious.start.segments.size(), withNext.start.segments.size());
+    std::size_t mostSegments = 1;
     for (const KELO_SHAPE_Store& each : shapes) mostSegments = std::max(mostSegments, each.segments.size());
     room.reserve(mostSegments);
 }

@@ -210,7 +210,8 @@ void KELO_SG_EDITOR_COMMON::takeEdit() {
     if (std::exchange(sheet.undoPointStored, false)) finishStroke();
     if (!std::exchange(sheet.shapeChanged, false) || editedStore() == nullptr) return;
     const auto index = static_cast<std::size_t>(editedIndex);
-    const KELO_SHAPE_Store drawn(&sheet.stored());
+    const KELO_SHAPE stored = sheet.stored();
+    const KELO_SHAPE_Store drawn(&stored);
     if (isSameCurve(drawn, SG_Current->SG_LFO_SHAPE[index])) return;
     SG_Current->SG_LFO_SHAPE[index].copy_from_store_keep_ELS(&drawn);
     lastStrokeOf[index] = ++strokes;

@@ -242,7 +242,8 @@ void playAtRandom(unsigned seed, int rounds) {
         if (below(20) != 0) continue;
         session.settle();
         const auto& shapes = session.engine.SG_LFO_SHAPE;
-        const KELO_SHAPE_Store drawn(&session.editor.CURVE_GL->tools.sheet.editedShape);
+        const KELO_SHAPE stored = session.editor.CURVE_GL->tools.sheet.stored();
+        const KELO_SHAPE_Store drawn(&stored);
         const auto current = static_cast<std::size_t>(session.copy->currentShape());
         ASSERT_TRUE(drawSame(shapes, session.copy->SG_LFO_SHAPE)) << "round " << round;
         ASSERT_TRUE(drawSame({ drawn }, { session.copy->SG_LFO_SHAPE[current] })) << "round " << round;

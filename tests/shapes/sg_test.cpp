@@ -57,26 +57,32 @@ TEST(ShapeGenerator, KeepsSharedPointsStillWhileItMorphs) {
     for (const float morph : { 0.1f, 0.5f, 0.8f }) EXPECT_EQ(valueAt(sg, morph, 0.5f), 1.0f) << morph;
 }
 
-TEST(ShapeGenerator, MorphsInTimeWhateverIsDrawn) {
-    const auto stairs = throughPoints({ { 0, 0 }, { 0.25f, 0 }, { 0.25f, 1 }, { 0.5f, 1 }, { 0.5f, 0 }, { 1, 0 } });
+TEST(ShapeGenerator, MorphsPointByPoint) {
     const struct {
         const char* what;
-        KELO_SHAPE_Store shape;
+        KELO_SHAPE_Store from, to;
+        std::vector<ShapePoint> halfWay;
     } cases[] = {
-        { "a line", throughPoints({ { 0, 0.4f }, { 1, 0.4f } }) },
-        { "a step elsewhere",
-          throughPoints(
-              { { 0, 1 }, { 0.5f, 1 }, { 0.625f, 1 }, { 0.625f, 0.5f }, { 0.75f, 0.5f }, { 0.75f, 1 }, { 1, 1 } }) },
-        { "a point less here, one more there",
-          throughPoints({ { 0, 0 }, { 0.25f, 1 }, { 0.5f, 0 }, { 0.7f, 1 }, { 0.8f, 0 }, { 1, 0 } }) },
+        { "equally many points, wherever they lie",
+          throughPoints({ { 0, 0 }, { 0.2f, 1 }, { 1, 0 } }),
+          throughPoints({ { 0, 1 }, { 0.8f, 0 }, { 1, 1 } }),
+          { { 0, 0.5f }, { 0.5f, 0.5f }, { 1, 0.5f } } },
+        { "a point more",
+          throughPoints({ { 0, 0 }, { 1, 1 } }),
+          throughPoints({ { 0, 0 }, { 0.5f, 1 }, { 1, 0 } }),
+          { { 0, 0 }, { 0.25f, 0.5f }, { 1, 0.5f } } },
     };
     for (const auto& c : cases) {
         SG sg;
         sg.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
-        setShapes(sg, { stairs, c.shape });
-        for (float x = 0.0043f; x < 1.0f; x += 0.0171f)
-            EXPECT_NEAR(valueAt(sg, 0.5f, x), 0.5f * (valueAt(sg, 0, x) + valueAt(sg, 1, x)), 1e-4f)
-                << c.what << ' ' << x;
+        setShapes(sg, { c.from, c.to });
+        sg.set_morph_position(0.5f);
+        const std::vector<ShapePoint> points = sg.get_Current_Morph_Mix()->get_points_vector();
+        ASSERT_EQ(points.size(), c.halfWay.size()) << c.what;
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            EXPECT_NEAR(points[i].x, c.halfWay[i].x, 1e-6f) << c.what << ", point " << i;
+            EXPECT_NEAR(points[i].y, c.halfWay[i].y, 1e-6f) << c.what << ", point " << i;
+        }
     }
 }
 

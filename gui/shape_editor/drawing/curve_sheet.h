@@ -69,8 +69,8 @@ struct CurveSheet {
     /// factory curves have such points.
     void load(KELO_SHAPE shape);
     /// The edited shape as the engine and the history keep it: exactly the loaded one while nothing has been drawn on
-    /// it.
-    const KELO_SHAPE& stored() const noexcept;
+    /// it. Later it still has two points wherever that one had: neighbouring shapes morph point by point.
+    KELO_SHAPE stored() const;
 
     bool blockMode() const noexcept { return editMode == PencilMode::block; }
 
