@@ -78,6 +78,7 @@ PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain
 
 void PresetSnapshot::leaveGridEditor(const GridEditor& open) const {
     SG& curve = *controls[open.curve].live;
+    if (!curve.grid.isOn()) return;  // this copy has been written before
     const ControlMove rate = curve.grid.rate;
     fast_Bezier curves;
     GridWalk::End end = GridWalk(curve.SG_LFO_SHAPE, curve.grid, &curves, {}).ended();

@@ -2,6 +2,7 @@
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/grid_messages.h"
 #include "engine/chain/preferences.h"
+#include "engine/chain/preset.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "gui/shape_editor/drawing/curve_sheet.h"
@@ -11,6 +12,7 @@
 
 #include <gmock/gmock.h>
 
+#include <optional>
 #include <random>
 
 namespace tovex {
@@ -540,6 +542,20 @@ TEST_F(GridSessions, NeverLoseOwnShapesOnARandomWalk) {
         if (!wasWorking && !isWorking()) tell(command::OpenShapeEditor{ .generator = gate });
     }
     EXPECT_GT(walks, 3);
+}
+
+TEST_F(GridSessions, ACopyOfTheSoundCanBeWrittenAgain) {
+    begin();
+    chooseStyleAndPattern();
+    std::optional<PresetSnapshot> copy;
+    {
+        const EngineGate::Visit visit(plugin->gate);
+        copy.emplace(plugin->fx_chain);
+    }
+    juce::XmlElement first("PRESET"), second("PRESET");
+    copy->writeTo(first, 0, false);
+    copy->writeTo(second, 0, false);  // as when a full disk has refused the first
+    EXPECT_TRUE(first.isEquivalentTo(&second, false));
 }
 
 }  // namespace
