@@ -110,20 +110,20 @@ void PresetDesk::followFile(const MovedPreset& moved) {
 // ------------------------------------------------------------------------------------------------ one after the other
 
 void PresetDesk::whenAnswered(std::function<void()> work) {
-    if (openLoad == 0 && openSaves.empty()) return work();
+    if (!mustWait()) return work();
     waiting.push_back(std::move(work));
-    // A lost answer must not hold up the user for good.
+    // A lost answer must not hold up the user for good. A disk that has to wake up first may take longer, too.
     constexpr int longestWaitMs = 3000;
     juce::Timer::callAfterDelay(longestWaitMs, [desk = juce::WeakReference(this), ticket = lastTicket] {
         if (desk == nullptr || desk->lastTicket != ticket) return;
         desk->openLoad = 0;
-        desk->openSaves.clear();
+        desk->lastOverdue = ticket;
         desk->answered();
     });
 }
 
 void PresetDesk::answered() {
-    while (openLoad == 0 && openSaves.empty() && !waiting.empty()) {
+    while (!mustWait() && !waiting.empty()) {
         const auto work = std::move(waiting.front());
         waiting.erase(waiting.begin());
         work();

@@ -121,6 +121,9 @@ private:
     /// Does the work at once, or as soon as the engine has answered: a star set after a save belongs to the new file.
     void whenAnswered(std::function<void()> work);
     void answered();
+    bool mustWait() const noexcept {
+        return isLoading() || (!openSaves.empty() && openSaves.back().ticket > lastOverdue);
+    }
     void setCurrent(CurrentPreset preset);
     /// The current preset's file has been found, marked or renamed.
     void followFile(const MovedPreset& moved);
@@ -146,6 +149,7 @@ private:
     CurrentPreset current;
     juce::String wantedName;  // the last one chosen
     int lastTicket = 0, openLoad = 0;
+    int lastOverdue = 0;  // nothing waits any longer for the answers up to this ticket, but they still count
     std::vector<OpenSave> openSaves;
     std::vector<std::function<void()>> waiting;
     bool autoSaveSession = false;

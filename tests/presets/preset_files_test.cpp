@@ -335,6 +335,19 @@ TEST_F(PresetFiles, ADeskReplacesNothingWithoutAsking) {
     EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?");
 }
 
+TEST_F(PresetFiles, ADeskHearsWhatBecameOfASaveHoweverLongItTook) {
+    add("INIT", "(A00)");
+    DeskRig rig;
+    rig.desk.saveAs("Haze", {});
+    rig.settle();
+    const auto save = rig.sent<command::SavePreset>();
+    ASSERT_TRUE(save);
+    rig.desk.toggleFavourite();  // goes on without the answer after a while
+    ASSERT_TRUE(test::pumpUntil([] { return trailerOf("INIT").contains("1)"); }));
+    rig.desk.saveAnswered(report::PresetNotSaved{ .ticket = save->ticket, .isTaken = true });
+    EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?");
+}
+
 #ifndef _WIN32
 TEST_F(PresetFiles, ARestoreWithoutRoomChangesNothing) {
     add("Haze", "(A10)", 1);
