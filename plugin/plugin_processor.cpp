@@ -308,7 +308,7 @@ void KELOAudioProcessor::keepPreset(int request, int ticket) {
 bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     const bool isInFolder = save.file.isAChildOf(Paths::get(Folder::presets));
     std::optional<SoundCopy> copy;
-    bool wasEdited = false;
+    Edited before = Edited::no;
     {
         const EngineGate::Visit visit(gate);
         if (save.sound != 0 && save.sound != fx_chain.editor.LOADS) {
@@ -316,7 +316,7 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
             return false;
         }
         copy.emplace(fx_chain);
-        if (!save.isCopy) wasEdited = std::exchange(fx_chain.preset.PRESET_EDITED, false);
+        if (!save.isCopy) before = std::exchange(fx_chain.preset.PRESET_EDITED, Edited::no);
     }
     if (isInFolder) save.file.getParentDirectory().createDirectory();
     const std::string text = copy->presetText(save.file, { 'A', save.isUsers, save.isFavourite }, true);
@@ -326,7 +326,7 @@ bool KELOAudioProcessor::savePreset(const PresetSave& save) {
     const FileStamp stamp = stampOf(save.file);
     const EngineGate::Visit visit(gate);
     if (result != Renamed::done) {
-        if (copy->sound == fx_chain.editor.LOADS) fx_chain.preset.PRESET_EDITED |= wasEdited;
+        if (copy->sound == fx_chain.editor.LOADS) fx_chain.preset.note(before);
         post(report::PresetNotSaved{ .ticket = save.ticket, .isTaken = result == Renamed::taken });
         return false;
     }
@@ -352,12 +352,12 @@ void KELOAudioProcessor::tellSaved(const SoundCopy& saved, const FileStamp& stam
                                 .isEdited = preset.isEditedByHand(),
                                 .file = stamp },
            CommandText(name.toRawUTF8()) });
-    if (preset.PRESET_EDITED && preset.isOnlyMoved) post(report::PresetMoved{});
+    if (preset.PRESET_EDITED == Edited::moved) post(report::PresetMoved{});
 }
 
 std::unique_ptr<SoundCopy> KELOAudioProcessor::takeEdited() {
     if (!fx_chain.preset.isAutoSaved || !fx_chain.preset.isEditedByHand()) return nullptr;
-    fx_chain.preset.PRESET_EDITED = false;
+    fx_chain.preset.PRESET_EDITED = Edited::no;
     return std::make_unique<SoundCopy>(fx_chain);
 }
 

@@ -16,7 +16,7 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
 
     kqv::toolbox::txt::utf8::strncpy_0(chain.preset.PRESET_NAME, name.c_str(), sizeof chain.preset.PRESET_NAME);
     chain.preset.PRESET_FAVOURITE = isFavourite;
-    chain.preset.PRESET_EDITED = false;
+    chain.preset.PRESET_EDITED = Edited::no;
     chain.preset.file = file;
     chain.post({ report::PresetLoaded{
                      .ticket = ticket, .sound = chain.editor.LOADS, .isFavourite = isFavourite, .file = file },

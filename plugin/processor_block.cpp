@@ -461,7 +461,7 @@ void KELOAudioProcessor::postPresetPanel() noexcept {
                                             .lockMode = fx_chain.preset.PresetLockMode });
     state.text.setShort(fx_chain.preset.PRESET_NAME);
     post(std::move(state));
-    if (fx_chain.preset.PRESET_EDITED && fx_chain.preset.isOnlyMoved) post(report::PresetMoved{});
+    if (fx_chain.preset.PRESET_EDITED == Edited::moved) post(report::PresetMoved{});
 }
 
 void KELOAudioProcessor::COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept {

@@ -28,9 +28,7 @@ bool isOutsidePresets(const SG* master) noexcept {
 void noticeMove(Engine_FX_Chain& chain, const SG* master, bool isByHand) noexcept {
     if (master == nullptr || isOutsidePresets(master) || isTheme(master->looks->SG_FINAL_LABEL)) return;
     if (isByHand) return chain.markEdited();
-    if (chain.preset.PRESET_EDITED) return;
-    chain.preset.PRESET_EDITED = chain.preset.isOnlyMoved = true;
-    chain.post(report::PresetMoved{});
+    if (chain.preset.note(Edited::moved)) chain.post(report::PresetMoved{});
 }
 
 }  // namespace

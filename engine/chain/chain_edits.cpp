@@ -159,8 +159,7 @@ void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {
 }
 
 void Engine_FX_Chain::markEdited() noexcept {
-    const bool wasOnlyMoved = std::exchange(preset.isOnlyMoved, false);
-    if (!std::exchange(preset.PRESET_EDITED, true) || wasOnlyMoved) post(report::PresetEdited{});
+    if (preset.note(Edited::byHand)) post(report::PresetEdited{});
 }
 
 void Engine_FX_Chain::shapesHaveChanged(SG& sg) noexcept {

@@ -66,13 +66,23 @@ struct MidiLearn {
     int LEARN_PANEL_VALUE = -1;
 };
 
+/// How the sound has come to differ from its preset. Only what was edited by hand is auto-saved: what a host or a
+/// controller has moved belongs to the song.
+enum class Edited { no, moved, byHand };
+
 /// What plays, and what a preset may change.
 struct PresetState {
     char PRESET_NAME[512] = "INIT";
     char TEMP_DEV_NAME_FOR_PRESET[128] = "";  // the text before "_PRESET" in preset files
-    bool PRESET_EDITED = false, PRESET_FAVOURITE = false;
-    bool isOnlyMoved = false;  // edited only by host and controllers
-    bool isEditedByHand() const noexcept { return PRESET_EDITED && !isOnlyMoved; }
+    Edited PRESET_EDITED = Edited::no;
+    bool isEditedByHand() const noexcept { return PRESET_EDITED == Edited::byHand; }
+    /// True if this is news. A sound that was edited by hand stays so, whatever moves afterwards.
+    bool note(Edited how) noexcept {
+        const bool isNews = how > PRESET_EDITED;
+        if (isNews) PRESET_EDITED = how;
+        return isNews;
+    }
+    bool PRESET_FAVOURITE = false;
     FileStamp file;            // when it was loaded or saved; another file there now is not ours. All 0 = not known
     bool isRestored = false;   // with a project, whose sound may be older than the file of this name, or a stranger's
     bool isAutoSaved = false;  // in an auto-save session: an edit is saved before another preset takes its place

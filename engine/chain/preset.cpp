@@ -159,8 +159,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
     chain.preset.isRestored = isHostState;
     if (hasHeader) {
         std::copy(std::begin(header.name), std::end(header.name), chain.preset.PRESET_NAME);
-        chain.preset.PRESET_EDITED = header.isEdited;
-        chain.preset.isOnlyMoved = false;
+        chain.preset.PRESET_EDITED = header.isEdited ? Edited::byHand : Edited::no;
         chain.preset.WLMCD = header.gridCodes;
     }
     if (constexpr int lowest = 30; guiHeight >= lowest) {

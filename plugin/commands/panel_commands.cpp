@@ -38,8 +38,7 @@ constexpr CommandRow rows[] = {
     inEngine<[](Processor& p, const command::SetMeterLayout& c) { p.fx_chain.editor.METER_LAYOUT = c.layout; }>(),
     inEngine<[](Processor& p, const command::SetPresetEdited& c) {
         if (c.isEdited) return p.fx_chain.markEdited();
-        p.fx_chain.preset.PRESET_EDITED = false;
-        p.fx_chain.preset.isOnlyMoved = false;
+        p.fx_chain.preset.PRESET_EDITED = Edited::no;
     }>(),
     inEngine<[](Processor& p, const command::SetPresetFavourite& c) {
         p.fx_chain.preset.PRESET_FAVOURITE = c.isFavourite;

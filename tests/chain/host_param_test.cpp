@@ -228,13 +228,13 @@ TEST_F(HostAndPreset, AutomationHoldsAControlForTenSeconds) {
 
 TEST_F(HostAndPreset, AMoveOfTheHostMakesItAnotherSound) {
     loadPreset(0.6f, true);
-    small.chain.preset.PRESET_EDITED = false;
+    small.chain.preset.PRESET_EDITED = Edited::no;
     automate(0, 0.6f);
     update(true);
-    EXPECT_FALSE(small.chain.preset.PRESET_EDITED) << "where it was";
+    EXPECT_EQ(small.chain.preset.PRESET_EDITED, Edited::no) << "where it was";
     automate(0, 0.4f);
     update(true);
-    EXPECT_TRUE(small.chain.preset.PRESET_EDITED);
+    EXPECT_EQ(small.chain.preset.PRESET_EDITED, Edited::moved);
 }
 
 TEST_F(HostAndPreset, PresetLeavesLockedControlsAlone) {

@@ -37,7 +37,7 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         SCOPED_TRACE(c.what);
         control(*plugin, "Pulse").setValue(0.1f);
         play();
-        plugin->fx_chain.preset.PRESET_EDITED = false;
+        plugin->fx_chain.preset.PRESET_EDITED = Edited::no;
         plugin->face_undo.Clear();
         tell(command::OpenShapeEditor{ .generator = gate, .isBlockEditor = true, .zoomFrom = 0.25f });
         const auto* const shown = sentWith<report::GeneratorOpened, SG>();
@@ -59,7 +59,7 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
         play(10);
         EXPECT_FLOAT_EQ(position("Pulse"), c.expected);
         const bool hasMoved = c.choosesShape && !c.isPlayedByHost;
-        EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED, hasMoved || c.isPlayedByHost);
+        EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED != Edited::no, hasMoved || c.isPlayedByHost);
         EXPECT_EQ(heard<report::PresetEdited>().size(), hasMoved ? 1u : 0u);
         const FaceStep* const back = plugin->face_undo.nextUndo();
         ASSERT_EQ(back != nullptr, hasMoved);
@@ -75,14 +75,14 @@ TEST_F(EditorCommands, TheShapeEditorOpensOnAShapeAndLeavesItsKnobThere) {
 TEST_F(EditorCommands, AGridEditorThatIsCancelledIsNoEdit) {
     control(*plugin, "Pulse").setValue(0.1f);
     play();
-    plugin->fx_chain.preset.PRESET_EDITED = false;
+    plugin->fx_chain.preset.PRESET_EDITED = Edited::no;
     tell(command::OpenShapeEditor{ .generator = gate });
     tell(command::StartGrid{ .generator = gate });
     tell(command::StartGrid{ .generator = gate, .isOn = false, .isCancelled = true });
     tell(command::CloseShapeEditor{});
     play(10);
     EXPECT_FLOAT_EQ(position("Pulse"), 0.1f);
-    EXPECT_FALSE(plugin->fx_chain.preset.PRESET_EDITED);
+    EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED, Edited::no);
 }
 
 TEST_F(EditorCommands, WhatChangesAShapeMarksThePreset) {
@@ -91,9 +91,9 @@ TEST_F(EditorCommands, WhatChangesAShapeMarksThePreset) {
                              command::SetShapeSpeed{ gate, 0, 2.0f, 1, editor.LOADS, plugin->shape_lists } };
     for (COMMAND_POST& edit : edits) {
         SCOPED_TRACE(edit.code);
-        plugin->fx_chain.preset.PRESET_EDITED = false;
+        plugin->fx_chain.preset.PRESET_EDITED = Edited::no;
         tell(std::move(edit));
-        EXPECT_TRUE(plugin->fx_chain.preset.PRESET_EDITED);
+        EXPECT_TRUE(plugin->fx_chain.preset.isEditedByHand());
         EXPECT_EQ(heard<report::PresetEdited>().size(), 1u);
     }
 }

@@ -1,5 +1,6 @@
 // Preset files: what the plug-in brings, what the user saves, and what can be wrong with a file from anywhere.
 
+#include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/shape_files.h"
 #include "resources/embedded.h"
@@ -13,8 +14,10 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <memory>
 #include <random>
 #include <set>
+#include <thread>
 
 namespace tovex {
 namespace {
@@ -213,6 +216,27 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
         EXPECT_EQ(reports, c.reports) << c.path;
         EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(notSaved));
     }
+}
+
+TEST_F(Presets, AnEditStaysOneWhenItsSaveFailsWhileTheSongMovesAControl) {
+    KELOAudioProcessor plugin;
+    const auto isEdited = [&] {
+        const EngineGate::Visit visit(plugin.gate);
+        return plugin.fx_chain.preset.isEditedByHand();
+    };
+    send(plugin, command::SetPresetEdited{ .isEdited = true });
+    render(plugin, steadyTone(0.01), {});
+    ASSERT_TRUE(isEdited());
+
+    auto busy = std::make_unique<PresetFolderLock>();  // another window is filing presets
+    std::thread saving(
+        [&] { EXPECT_FALSE(plugin.savePreset({ .file = presetFolder().getChildFile("INIT.txt"), .isNew = true })); });
+    while (isEdited()) juce::Thread::sleep(1);
+    control(plugin, "Talk").setValue(0.7f);
+    render(plugin, steadyTone(0.01), {});
+    busy.reset();
+    saving.join();
+    EXPECT_TRUE(isEdited());
 }
 
 // Name and star always belong to the sound that plays. When loading another one fails, they stay.

@@ -38,7 +38,7 @@ TEST_F(Recordings, GoOnThroughPresetsAndProjects) {
     restore(*plugin, project);
     render(*plugin, steadyTone(0.1), {});
     EXPECT_EQ(control(*plugin, "Catch").getValue(), 1.0f);
-    EXPECT_FALSE(plugin->fx_chain.preset.PRESET_EDITED);
+    EXPECT_EQ(plugin->fx_chain.preset.PRESET_EDITED, Edited::no);
     plugin.reset();
     ASSERT_EQ(lengths().size(), 1u);
     EXPECT_GE(lengths().begin()->second, 2 * 4800);

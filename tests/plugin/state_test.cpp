@@ -24,7 +24,7 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
     std::minstd_rand random(3);
     for (auto* const parameter : first.getParameters())
         parameter->setValue(std::uniform_real_distribution<float>(0.0f, 1.0f)(random));
-    first.fx_chain.preset.PRESET_EDITED = true;
+    first.fx_chain.preset.PRESET_EDITED = Edited::byHand;
     std::strcpy(first.fx_chain.preset.PRESET_NAME, "B");  // as short as a name can be
 
     control(second, "Catch").setValue(1.0f);  // pressed, but no sound has come yet
@@ -37,7 +37,7 @@ TEST_F(State, CarriesEveryControlIntoASecondInstance) {
         EXPECT_EQ(is.getCurrentValueAsText(), was.getCurrentValueAsText());
     }
     EXPECT_STREQ(second.fx_chain.preset.PRESET_NAME, "B");
-    EXPECT_TRUE(second.fx_chain.preset.PRESET_EDITED);
+    EXPECT_TRUE(second.fx_chain.preset.isEditedByHand());
 
     // Both sound the same: the generators behind the controls have moved too.
     RenderSettings settings;

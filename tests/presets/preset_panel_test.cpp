@@ -309,7 +309,7 @@ TEST_F(PresetStrip, WhatAKeyOrAProjectBringsIsntEdited) {
         window.settle();
         EXPECT_EQ(sounding.name, name);
         EXPECT_FALSE(sounding.isEdited) << name;
-        EXPECT_FALSE(window.plugin.fx_chain.preset.PRESET_EDITED) << "the next window would show it: " << name;
+        EXPECT_EQ(window.plugin.fx_chain.preset.PRESET_EDITED, Edited::no) << "the next window would show it: " << name;
     };
     window.turn(0.5f);
     window.midi.addEvent(juce::MidiMessage::noteOn(2, 60, 0.8f), 0);
