@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 #include <tuple>
 
 namespace tovex {
@@ -91,6 +92,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     auto init = readPreset(initFile);
     if (init->error != PresetError::none && repairInitPreset()) init = readPreset(initFile);
     init->applyTo(fx_chain);
+    fx_chain.preset.isRestored = true;
     fx_chain.HOST_PARAM_notify_host();
     fx_chain.expectNoEcho();  // no host listens yet: what comes now is automation
     settle();
@@ -357,6 +359,8 @@ void KELOAudioProcessor::tellSaved(const SoundCopy& saved, const FileStamp& stam
 
 std::unique_ptr<SoundCopy> KELOAudioProcessor::takeEdited() {
     if (!fx_chain.preset.isAutoSaved || !fx_chain.preset.isEditedByHand()) return nullptr;
+    // All new instances start with INIT: it only changes for players who have chosen it.
+    if (fx_chain.preset.isRestored && std::string_view(fx_chain.preset.PRESET_NAME) == "INIT") return nullptr;
     fx_chain.preset.PRESET_EDITED = Edited::no;
     return std::make_unique<SoundCopy>(fx_chain);
 }

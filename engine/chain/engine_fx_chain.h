@@ -84,7 +84,8 @@ struct PresetState {
     }
     bool PRESET_FAVOURITE = false;
     FileStamp file;            // when it was loaded or saved; another file there now is not ours. All 0 = not known
-    bool isRestored = false;   // with a project, whose sound may be older than the file of this name, or a stranger's
+    bool isRestored = false;   // with a project, whose sound may be older than the file of this name, or a stranger's;
+                               // or nobody has chosen it: a new instance has begun with it
     bool isAutoSaved = false;  // in an auto-save session: an edit is saved before another preset takes its place
     int PresetLockMode = -1;   // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;

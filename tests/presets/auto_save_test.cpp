@@ -162,6 +162,23 @@ TEST_F(AutoSave, LosesNoEditHoweverItsPresetIsLeft) {
     unsetenv("XDG_DATA_HOME");
 }
 
+TEST_F(AutoSave, ChangesInitOnlyOnceItHasBeenChosen) {
+    addPreset("Haze", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.command(EditorCommand::autoSaveSession);
+    const auto init = [] { return presetFile("INIT").loadFileAsString(); };
+    const auto before = init();
+    window.turn(0.7f);
+    window.choose("Haze");
+    EXPECT_EQ(init(), before) << "every new instance would start with it";
+    window.choose("INIT");
+    window.turn(0.7f);
+    window.choose("Haze");
+    EXPECT_NE(init(), before);
+}
+
 TEST_F(AutoSave, AKeyThatCallsTheEditedPresetAgainPlaysTheEdit) {
     addPreset("=C3 Lead", 0.2f);
     addPreset("=D3 Haze", 0.1f);
