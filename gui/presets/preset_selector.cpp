@@ -190,9 +190,10 @@ void PresetSelector::paint(juce::Graphics& g) {
                                                      juce::Colours::transparentBlack, height / 2.0f));
     g.fillRect(getLocalBounds());
 
-    shownName = selected >= 0 && !items.isEmpty() ? presetName(items[std::min(selected, items.size() - 1)])
-                : fallbackName.isNotEmpty()       ? presetName(fallbackName)
-                                                  : juce::String("INIT");
+    shownName = selected >= 0 && !items.isEmpty()
+                    ? presetName(items[std::min(selected, items.size() - 1)])
+                    : fallbackName.fromLastOccurrenceOf("/", false, false);  // has no tag, but perhaps "(live)"
+    if (shownName.isEmpty()) shownName = "INIT";
     const auto text = withStars(shownName);
     const bool isCalledByMidi = shownName.startsWithChar('=');
     g.setColour(juce::Colour(isCalledByMidi ? 0xffffc355 : 0xffcccccc));

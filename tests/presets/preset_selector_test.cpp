@@ -120,5 +120,17 @@ TEST(PresetSelector, PassesOnWhatItsPanelDecides) {
     }
 }
 
+TEST(PresetSelector, ShowsTheWholeNameOfAPresetThatIsNotInTheList) {
+    test::WindowRig rig;
+    PresetSelector selector(rig.prompts, EditorCommand::presetSelector);
+    selector.setSize(200, 24);
+    selector.items = items;
+    selector.fallbackName = "Stage/Gone (live)";
+    juce::Image picture(juce::Image::RGB, 200, 24, true);
+    juce::Graphics g(picture);
+    selector.paint(g);
+    EXPECT_EQ(selector.shownName, "Gone (live)");
+}
+
 }  // namespace
 }  // namespace tovex
