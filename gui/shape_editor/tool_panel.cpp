@@ -15,7 +15,7 @@ namespace {
 using C = EditorCommand;
 using juce::roundToInt;
 
-enum HelpId { overRate = -5, overStrip, overClose, overAdd, overMorph };  // from 0 on: the buttons
+enum HelpId { overStrip = -4, overClose, overAdd, overMorph };  // from 0 on: the buttons
 
 constexpr int pencilOfTool[toolCount] = { PencilMode::point, PencilMode::line,   PencilMode::step,
                                           PencilMode::decay, PencilMode::attack, PencilMode::block };
@@ -382,8 +382,6 @@ void KELO_SG_EDITOR_PROPS::handleCommandMessage(int command) {
             return showHelp(overAdd, "ADD NEW SHAPE", "Left=Copy / Right=Flat (Shift=high)");
         case C::stripHover:
             return showHelp(overStrip, "SHAPE MANAGER", "(Drag to exchange)");
-        case C::rateHover:
-            return showHelp(overRate, "SHAPE RATE", "Runs per cycle (dbl.click to type)");
         case C::closeHover:
             return showHelp(overClose, "CLOSE", "(Keyboard ESC if in pref)");
         case C::saveShape:  // has no button

@@ -38,7 +38,7 @@ struct EditorCommand {
         inputMeter = 5271, outputMeter, stripReordered, tilePicked, tileMenu, tileDoubleClicked,
         tileRate = 5282,
         tileEntered = 5285, tileLeft,
-        browserLoaded = 5291, rateHover,  // new ones follow here
+        browserLoaded = 5291,  // new ones follow here
 
         firstBrowserTile = 10000, lastBrowserTile = 69999,
     };

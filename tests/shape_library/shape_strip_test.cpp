@@ -1,7 +1,6 @@
 // The column of shape tiles: what the mouse does to it, and which messages its owner gets.
 #include "gui/shape_editor/library/shape_strip.h"
 #include "gui/window/editor_command.h"
-#include "tests/support/system_mouse.h"
 #include "tests/support/window_rig.h"
 
 #include <gmock/gmock.h>
@@ -405,20 +404,6 @@ TEST(TileRate, ReadsWhatIsTyped) {
         EXPECT_EQ(labelOf(rate).getText(), c.shown);
         EXPECT_THAT(tile.take(), ElementsAre(C::tileRate));
     }
-}
-
-TEST(TileRate, HasAHelpTextOfItsOwn) {
-    test::WindowRig rig;
-    Panel panel(1);
-    panel.tiles.setRateDisplay(true);
-    test::SystemMouse mouse(panel, width, 10 * height);
-    const auto heardAt = [&](float x, float y) {
-        mouse.moveTo({ x, y });
-        return panel.take();
-    };
-    EXPECT_THAT(heardAt(75.0f, 60.0f), ElementsAre(C::rateHover)) << "its number";
-    EXPECT_THAT(heardAt(75.0f, 10.0f), ElementsAre(C::stripHover)) << "the tile above it";
-    EXPECT_THAT(heardAt(20.0f, 60.0f), ElementsAre(C::rateHover)) << "its arrow";
 }
 
 TEST(TileRate, TypedTextOutlivesNewCopiesOfTheGenerator) {

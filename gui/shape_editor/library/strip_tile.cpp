@@ -48,9 +48,6 @@ void StripTile::handleCommandMessage(int command) {
             newRate = rate.speed();
             if (strip != nullptr) tellParent(*strip, EditorCommand::tileRate);
             break;
-        case EditorCommand::rateHover:
-            if (strip != nullptr) tellParent(*strip, command);
-            break;
         case EditorCommand::tileEntered:
         case EditorCommand::tileLeft:
             // The shape that the grid editor works on is deleted by that editor's own button.

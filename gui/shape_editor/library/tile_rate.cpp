@@ -21,10 +21,8 @@ KELO_SHAPE_PREVIEW_CONTAINER_RATE::KELO_SHAPE_PREVIEW_CONTAINER_RATE() : label("
     label.addListener(this);
     for (juce::Component* child :
          { static_cast<juce::Component*>(&label), static_cast<juce::Component*>(&previousArrow),
-           static_cast<juce::Component*>(&nextArrow) }) {
+           static_cast<juce::Component*>(&nextArrow) })
         addAndMakeVisible(child);
-        child->addMouseListener(this, false);
-    }
     showValue();
 }
 
@@ -88,10 +86,6 @@ void KELO_SHAPE_PREVIEW_CONTAINER_RATE::globalFocusChanged(juce::Component* focu
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::handleCommandMessage(int command) {
     if (command == EditorCommand::previous) set_CURRENT_SHAPE_SPEED(value - 1.0f, true);
     if (command == EditorCommand::next) set_CURRENT_SHAPE_SPEED(value + 1.0f, true);
-}
-
-void KELO_SHAPE_PREVIEW_CONTAINER_RATE::mouseEnter(const juce::MouseEvent&) {
-    tellParent(*this, EditorCommand::rateHover);
 }
 
 void KELO_SHAPE_PREVIEW_CONTAINER_RATE::resized() {

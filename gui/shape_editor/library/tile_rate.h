@@ -5,8 +5,7 @@
 
 namespace tovex {
 
-/// Sends its parent EditorCommand::tileRate when the player has changed the speed, and rateHover when the pointer
-/// enters.
+/// Sends its parent EditorCommand::tileRate when the player has changed the speed.
 class KELO_SHAPE_PREVIEW_CONTAINER_RATE : public juce::Component,
                                           private juce::Label::Listener,
                                           private juce::FocusChangeListener {
@@ -22,7 +21,6 @@ public:
     void paintOverChildren(juce::Graphics& g) override;
     void resized() override;
     void handleCommandMessage(int command) override;
-    void mouseEnter(const juce::MouseEvent&) override;
 
 private:
     void labelTextChanged(juce::Label*) override;
