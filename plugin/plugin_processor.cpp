@@ -114,7 +114,6 @@ bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) cons
 void KELOAudioProcessor::processorLayoutsChanged() {
     if (!sendsSilentRight || getTotalNumInputChannels() != 1) return;
     isOnlyLeftUsed = true;
-    isOnlyLeftHeard = getTotalNumOutputChannels() == 1;
     setBusesLayout({ { juce::AudioChannelSet::stereo() }, { juce::AudioChannelSet::stereo() } });
 }
 

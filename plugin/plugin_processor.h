@@ -124,7 +124,6 @@ public:
     EngineVisit visits();  // [outside] for work that the chain splits into several short visits
 
     /// Ardour 7 asks for one input on a mono track, and then sends two, the second one silent. JUCE would discard them.
-    /// Of two outputs it then plays only the left one, if it has asked for one.
     bool sendsSilentRight = juce::PluginHostType().isArdour();
     /// Ardour sends no blocks while it loads a preset from its own list, and plays the input instead. The shorter, the
     /// less is heard of it.
@@ -271,12 +270,8 @@ private:
     ReturnedState returnedState;
 
     // Sound
-    struct Channels {
-        int inputs, outputs;
-    };
-    Channels usedChannels(const juce::AudioBuffer<float>& buffer) noexcept;
-    std::atomic<bool> isOnlyLeftUsed{ false };   // of two inputs, on a mono track
-    std::atomic<bool> isOnlyLeftHeard{ false };  // of two outputs, while only the left input is used
+    int inputsOf(const juce::AudioBuffer<float>& buffer) noexcept;
+    std::atomic<bool> isOnlyLeftUsed{ false };  // of two inputs, on a mono track
     /// How much of the effect is heard; 0 = only the input. It falls when the song stops or the host bypasses the
     /// plug-in, and rises whenever the effect begins. Where that would take too long, the bridge hides the cut.
     float presence = 0.0f;

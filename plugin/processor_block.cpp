@@ -60,14 +60,14 @@ float peakOf(const float* samples, int count) noexcept {
 
 /// The host's channels: one or two in, one or two out, in the same memory.
 struct KELOAudioProcessor::Block {
-    Block(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midiBuffer, Channels used)
+    Block(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midiBuffer, int inputs, int outputs)
         : midi(&midiBuffer),
           left(buffer.getNumChannels() > 0 ? buffer.getWritePointer(0) : nullptr),
-          right(buffer.getNumChannels() > 1 && used.outputs > 1 ? buffer.getWritePointer(1) : nullptr),
+          right(buffer.getNumChannels() > 1 && outputs > 1 ? buffer.getWritePointer(1) : nullptr),
           samples(left != nullptr ? buffer.getNumSamples() : 0) {
         // A mono source sounds on both sides. Without any input the buffer may hold anything.
-        if (right != nullptr && used.inputs == 1) std::copy_n(left, samples, right);
-        if (used.inputs > 0) return;
+        if (right != nullptr && inputs == 1) std::copy_n(left, samples, right);
+        if (inputs > 0) return;
         for (float* const side : { left, right })
             if (side != nullptr) std::fill_n(side, samples, 0.0f);
     }
@@ -80,20 +80,20 @@ struct KELOAudioProcessor::Block {
 };
 
 /// A player may connect the right input later, so it counts as soon as it brings sound.
-KELOAudioProcessor::Channels KELOAudioProcessor::usedChannels(const juce::AudioBuffer<float>& buffer) noexcept {
-    const Channels all{ .inputs = getTotalNumInputChannels(), .outputs = getTotalNumOutputChannels() };
-    if (all.inputs < 2 || !isOnlyLeftUsed) return all;
+int KELOAudioProcessor::inputsOf(const juce::AudioBuffer<float>& buffer) noexcept {
+    const int inputs = getTotalNumInputChannels();
+    if (inputs < 2 || !isOnlyLeftUsed) return inputs;
     isOnlyLeftUsed = buffer.getMagnitude(1, 0, buffer.getNumSamples()) == 0.0f;
-    return isOnlyLeftUsed ? Channels{ .inputs = 1, .outputs = isOnlyLeftHeard ? 1 : all.outputs } : all;
+    return isOnlyLeftUsed ? 1 : inputs;
 }
 
 void KELOAudioProcessor::processBlock(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
-    Block block(buffer, midi, usedChannels(buffer));
+    Block block(buffer, midi, inputsOf(buffer), getTotalNumOutputChannels());
     play(block);
 }
 
 void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, juce::MidiBuffer& midi) {
-    Block block(buffer, midi, usedChannels(buffer));
+    Block block(buffer, midi, inputsOf(buffer), getTotalNumOutputChannels());
     block.isBypassed = true;
     play(block);
 }
@@ -257,7 +257,7 @@ void KELOAudioProcessor::standInForHost() {
     fx_chain.update_Sync(mustResync, mustResync);
     Update_Knobs_in_SG_CHAIN();
     fx_chain.restart_modulation();
-    Block block(silence, unheard, { .inputs = 2, .outputs = 2 });
+    Block block(silence, unheard, 2, 2);
     for (int done = 0; done < block.samples; done += maxSliceSamples)
         processSlice(standing, block, noMidi, { done, maxSliceSamples });
     applied = preset_change.finish(fx_chain);
@@ -268,7 +268,7 @@ void KELOAudioProcessor::settle() {
     juce::AudioBuffer<float> silence(2, slices * maxSliceSamples);
     silence.clear();
     juce::MidiBuffer noMidi;
-    const Block block(silence, noMidi, { .inputs = 2, .outputs = 2 });
+    const Block block(silence, noMidi, 2, 2);
     const FlushToZero flushing;
     fx_chain.HOST_PARAM_update_from_host(false, false);
     TransportInfo song;
@@ -348,12 +348,8 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
 
     if (isLevelDue(output_meter_ms, samples))
         post(report::OutputLevel{ .left = peakOf(left.data(), samples), .right = peakOf(right.data(), samples) });
-    if (block.right != nullptr) {
-        std::copy_n(left.data(), samples, block.left + start);
-        std::copy_n(right.data(), samples, block.right + start);
-    } else {  // one output carries both sides: otherwise a sound that moves to the right would fade away
-        for (int i = 0; i < samples; ++i) block.left[start + i] = 0.5f * (left[i] + right[i]);
-    }
+    std::copy_n(left.data(), samples, block.left + start);
+    if (block.right != nullptr) std::copy_n(right.data(), samples, block.right + start);
 }
 
 void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& position, bool isBypassed) noexcept {

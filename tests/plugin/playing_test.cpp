@@ -85,26 +85,21 @@ TEST_F(Playing, AMonoTrackInArdourSoundsOnBothSides) {
     EXPECT_GT(render(inArdour, right, {}).sound.getMagnitude(1, 0, right.getNumSamples()), 0.05f);
 }
 
-TEST_F(Playing, OneOutputCarriesBothSides) {
+TEST_F(Playing, OneOutputCarriesTheLeftSide) {
     const auto mono = juce::AudioChannelSet::mono(), stereo = juce::AudioChannelSet::stereo();
     auto left = makeTestSound(TestSound::voice, 2.0, 48000.0);
     left.clear(1, 0, left.getNumSamples());
-    const auto play = [&](const juce::AudioChannelSet& output, bool isInArdour) {
+    const auto play = [&](const juce::AudioChannelSet& output) {
         KELOAudioProcessor plugin;
-        plugin.sendsSilentRight = isInArdour;
         EXPECT_TRUE(plugin.setBusesLayout({ { mono }, { output } }));
         control(plugin, "Sway").setValue(1.0f);
         return render(plugin, left, {}).sound;
     };
-    auto sides = play(stereo, false);
-    juce::AudioBuffer<float> expected(1, sides.getNumSamples());
-    expected.copyFrom(0, 0, sides, 0, 0, sides.getNumSamples());
-    ASSERT_GT(largestDifference(expected, { sides.getArrayOfWritePointers() + 1, 1, sides.getNumSamples() }), 0.05f)
-        << "the sound must move to a side";
-    expected.addFrom(0, 0, sides, 1, 0, sides.getNumSamples());
-    expected.applyGain(0.5f);
-    for (const bool isInArdour : { false, true })
-        EXPECT_LT(largestDifference(expected, play(mono, isInArdour)), 1e-5f) << "in Ardour: " << isInArdour;
+    auto sides = play(stereo), one = play(mono);
+    const juce::AudioBuffer<float> onTheLeft(sides.getArrayOfWritePointers(), 1, sides.getNumSamples()),
+        onTheRight(sides.getArrayOfWritePointers() + 1, 1, sides.getNumSamples());
+    ASSERT_GT(largestDifference(onTheLeft, onTheRight), 0.05f) << "the sound must move to a side";
+    EXPECT_LT(largestDifference(onTheLeft, one), 1e-5f);
 }
 
 // Some hosts bounce one region directly after the other, without telling the plug-in that they bounce.
