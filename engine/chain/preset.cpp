@@ -142,14 +142,16 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
         for (const auto* element : presetData.getChildWithTagNameIterator(bindingTag))
             header.otherBindings.push_back({ element->getIntAttribute("MCH"), element->getIntAttribute("MCC"),
                                              element->getIntAttribute("HOST", -1) });
+    // A stranger's file may repeat one a million times, and the audio thread applies them all: only the last counts.
+    std::vector<const juce::XmlElement*> last(controls.size());
     for (const auto* element : presetData.getChildIterator()) {
         const int presetSlot = leadingInteger(element->getTagName().removeCharacters("PR")) - 1;
-        const auto control =
-            std::find_if(controls.begin(), controls.end(), [&](const auto& c) { return c.presetSlot == presetSlot; });
-        // A stranger's file may repeat one a million times, and the audio thread applies them all.
-        if (control != controls.end() && std::ranges::find(values, presetSlot, &Value::presetSlot) == values.end())
-            values.push_back({ presetSlot, SG_PresetValues(*element, compact, control->takesShapes) });
+        const auto control = std::ranges::find(controls, presetSlot, &PresetControl::presetSlot);
+        if (control != controls.end()) last[static_cast<std::size_t>(control - controls.begin())] = element;
     }
+    for (std::size_t i = 0; i < controls.size(); ++i)
+        if (last[i] != nullptr)
+            values.push_back({ controls[i].presetSlot, SG_PresetValues(*last[i], compact, controls[i].takesShapes) });
 }
 
 void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noexcept {

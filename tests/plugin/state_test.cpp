@@ -161,8 +161,8 @@ TEST_F(State, IsUnmovedByGarbage) {
 
     // A million repetitions would fill the memory, and hold the audio thread when it applies them.
     restoreText(
-        R"(<PRESET><Preset_Data SHO="1"><PR6 PA="0" HS="1"/><PR6 PA="99999999" HS="1"/></Preset_Data></PRESET>)");
-    EXPECT_EQ(control(plugin, "Drive").getValue(), 0.0f) << "only the first counts";
+        R"(<PRESET><Preset_Data SHO="1"><PR6 PA="99999999" HS="1"/><PR6 PA="0" HS="1"/></Preset_Data></PRESET>)");
+    EXPECT_EQ(control(plugin, "Drive").getValue(), 0.0f) << "only the last counts";
 }
 
 // A preset that was chosen a moment ago is still being loaded when the host saves the project.
