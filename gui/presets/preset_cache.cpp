@@ -169,11 +169,21 @@ bool PresetCacheManager::loadCache() {
 bool PresetCacheManager::isOutdated() const {
     std::error_code error;
     const auto made = fs::last_write_time(nativePath(cacheFile), error);
-    if (error) return true;
+    if (error || made > fs::file_time_type::clock::now()) return true;  // the clock has been set back since
     return std::ranges::any_of(listFolders(presetsRoot), [&](const juce::File& folder) {
         std::error_code gone;
         return fs::last_write_time(nativePath(folder), gone) >= made || gone;
     });
+}
+
+bool PresetCacheManager::namesAllFiles() const {
+    std::vector<juce::String> named, found;  // without INIT, of which the list has only one
+    for (const PresetInfo& preset : presets)
+        if (!isInit(juce::File(preset.path))) named.push_back(preset.path);
+    for (const auto& file : listFiles(presetsRoot, extension))
+        if (!isInit(file)) found.push_back(file.getFullPathName());
+    std::ranges::sort(named);
+    return named == found;
 }
 
 void PresetCacheManager::rebuildCacheFromDisk() {
@@ -203,7 +213,7 @@ void PresetCacheManager::rebuildCacheFromDisk() {
 }
 
 void PresetCacheManager::refresh() {
-    if (isOutdated() || !loadCache()) rebuildCacheFromDisk();
+    if (isOutdated() || !loadCache() || !namesAllFiles()) rebuildCacheFromDisk();
 }
 
 }  // namespace tovex

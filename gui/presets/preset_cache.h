@@ -28,6 +28,8 @@ public:
     PresetList presets;  // sorted by the names of their files
 
 private:
+    /// A folder that is copied with its date, as from a backup, looks older than the file.
+    bool namesAllFiles() const;
     void sortPresetsByName();
 };
 

@@ -22,6 +22,7 @@
 namespace tovex {
 namespace {
 
+namespace fs = std::filesystem;
 using testing::AllOf;
 using testing::ElementsAre;
 using testing::Field;
@@ -109,6 +110,15 @@ TEST_F(PresetFiles, TheListFollowsTheDisk) {
     EXPECT_EQ(list().size(), 7u) << "deleted by hand";
     ASSERT_EQ(renameFile(presetFile("warm"), presetFile("Air"), false), Renamed::done);
     EXPECT_EQ(list().front(), "Air(B11)") << "renamed by hand";
+
+    // Dates don't always tell.
+    add("Aria");
+    const auto now = fs::file_time_type::clock::now();
+    fs::last_write_time(nativePath(cache.cacheFile), now);
+    EXPECT_EQ(list()[1], "Aria(A00)") << "copied with the dates of the folders";
+    fs::last_write_time(nativePath(cache.cacheFile), now + std::chrono::hours(1));
+    add("Air", "(B10)");
+    EXPECT_EQ(list().front(), "Air(B10)") << "after the clock was set back";
 }
 
 TEST_F(PresetFiles, AStarChangesNothingElse) {
