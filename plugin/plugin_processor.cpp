@@ -139,7 +139,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     const std::uint32_t now = juce::Time::getMillisecondCounter(), silentMs = now - last_process_ms.exchange(now);
     if (isBouncing() || silentMs > 100) {
         bridge.begin();
-        presence = 0.0f;
+        presence.cut();
     } else {
         bridge.cut();
     }
@@ -235,7 +235,7 @@ void KELOAudioProcessor::applyState(const void* data, int bytes) {
         // The chain writes it too late for the next block, in which the effect would fade out, or sound unasked.
         TransportSyncFlag = syncControl == nullptr || syncControl->position() > 0.5f;
         bridge.cut();
-        fadeInSeconds = shortFadeSeconds;  // it isn't new to this song
+        presence.hurry();
     }
     fx_chain.HOST_PARAM_notify_host();
     fx_chain.expectNoEcho();  // the host knew all this: what comes now is automation

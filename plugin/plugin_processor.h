@@ -11,6 +11,7 @@
 #include "plugin/message_clock.h"
 #include "plugin/midi_presets.h"
 #include "plugin/output_bridge.h"
+#include "plugin/presence.h"
 #include "plugin/preset_change.h"
 #include "plugin/returned_state.h"
 #include "plugin/service_thread.h"
@@ -240,6 +241,7 @@ private:
     int finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
                     bool isInterrupted) noexcept;
     void runChain(SliceAudio& slice, const TransportInfo& position, bool isBypassed) noexcept;
+    void runUnheard(SliceAudio& slice, const TransportInfo& position) noexcept;
     bool isLevelDue(double& sinceReport, int samples) const noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
     void noticeEditor() noexcept;
@@ -272,14 +274,10 @@ private:
     // Sound
     int inputsOf(const juce::AudioBuffer<float>& buffer) noexcept;
     std::atomic<bool> isOnlyLeftUsed{ false };  // of two inputs, on a mono track
-    /// How much of the effect is heard; 0 = only the input. It falls when the song stops or the host bypasses the
-    /// plug-in, and rises whenever the effect begins. Where that would take too long, the bridge hides the cut.
-    float presence = 0.0f;
-    static constexpr float shortFadeSeconds = 0.005f, slowFadeSeconds = 0.5f;
-    float fadeInSeconds = slowFadeSeconds;
+    Presence presence;
     bool wasPassedThrough = false;  // the last block ended with the input itself [audio]
-    OutputBridge bridge;
-    OutputBridge inputBridge;  // before the effects: delay lines would repeat the edge that a missed block leaves
+    OutputBridge bridge;            // hides the cut where a fade would take too long
+    OutputBridge inputBridge;       // before the effects: delay lines would repeat the edge that a missed block leaves
     double input_meter_ms = 0.0, output_meter_ms = 0.0;
 
     // MIDI

@@ -157,10 +157,10 @@ int KELOAudioProcessor::runEffects(const Block& block, const juce::MidiBuffer& m
                     ((isSilentSoFar || transport.hasStarted()) && peakOf(block.left, block.samples) < silence &&
                      (block.right == nullptr || peakOf(block.right, block.samples) < silence));
     // After a bypass the effects' input has already faded out.
-    if (wasPassedThrough && std::exchange(presence, 0.0f) > 0.0f) inputBridge.cut();
-    // Only a plug-in that is inserted while the song plays fades in slowly. Many hosts don't tell a VST2 that they
-    // bounce, and some of them make a new one for it or send nothing until the song starts.
-    if (isBouncing() || hasPaused || !host || !host->isPlaying || host->samples <= 0) fadeInSeconds = shortFadeSeconds;
+    if (wasPassedThrough && presence.cut()) inputBridge.cut();
+    // Many hosts don't tell a VST2 that they bounce, and some of them make a new one for it or send nothing until the
+    // song starts.
+    if (isBouncing() || hasPaused || !host || !host->isPlaying || host->samples <= 0) presence.hurry();
 
     const bool isInterrupted = wasPassedThrough || hasCountedIn || !isNonRealtime();
     int done = finishSlice(start, block, midi, isInterrupted);
@@ -170,7 +170,7 @@ int KELOAudioProcessor::runEffects(const Block& block, const juce::MidiBuffer& m
         done = runSlices(start, block, midi, done);
     }
     transport.endBlock(block.samples);
-    wasPassedThrough = block.isBypassed && presence <= 0.0f;
+    wasPassedThrough = block.isBypassed && !presence.isHeard();
     return done;
 }
 
@@ -182,7 +182,7 @@ void KELOAudioProcessor::findPlace(bool hasPaused, bool hasCountedIn) noexcept {
         beginSong(fx_chain);
         inputBridge.begin();
         // With "With Host" off, the effect was sounding until now, unless the host has been silent.
-        if (std::exchange(presence, 0.0f) > 0.0f && !isNonRealtime() && !bridge.isSilent()) bridge.cut();
+        if (presence.cut() && !isNonRealtime() && !bridge.isSilent()) bridge.cut();
     }
     if (hasCountedIn) beginSong(fx_chain);  // the silence needs no fade
     fx_chain.update_Sync(mustResync || transport.hasJumped() || hasCountedIn, mustResync);
@@ -193,7 +193,7 @@ void KELOAudioProcessor::findPlace(bool hasPaused, bool hasCountedIn) noexcept {
 /// same however the host divides it into blocks. Live, the grid would cost one more slice per block.
 int KELOAudioProcessor::runSlices(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
                                   int done) noexcept {
-    for (int samples = 0; done < block.samples && !(block.isBypassed && presence <= 0.0f); done += samples) {
+    for (int samples = 0; done < block.samples && (presence.isHeard() || !block.isBypassed); done += samples) {
         const TransportInfo position = advanced(start, done, sample_rate);
         const int intoGrid = isNonRealtime() ? static_cast<int>(position.samples & (maxSliceSamples - 1)) : 0;
         const int length = maxSliceSamples - intoGrid;
@@ -276,8 +276,7 @@ void KELOAudioProcessor::settle() {
         song.isPlaying = i < playingSlices;
         processSlice(song, block, noMidi, { i * maxSliceSamples, maxSliceSamples });
     }
-    presence = 0.0f;
-    fadeInSeconds = slowFadeSeconds;
+    presence = Presence();
     // What the host restores before its first block is no automation, which a preset would have to leave alone.
     for (const auto& control : fx_chain.host.HOST_PARAMS) control->takeAgain();
 }
@@ -353,45 +352,23 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
 }
 
 void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& position, bool isBypassed) noexcept {
-    const float *const inputLeft = slice.dry_left, *const inputRight = slice.dry_right;
-    if (!position.isPlaying && presence <= 0.0f) {
-        TransportInfo standing = position;
-        standing.ppq = standing.seconds = 0.0;
-        standing.samples = 0;
-        std::array<int, 67> triggers{};
-        slice.info = &standing;
-        slice.grid_trigger_record = triggers.data();
-        slice.dry_left = slice.dry_right = nullptr;
-        fx_chain.process(slice, true, note_value);
-        release(preset_change.process(fx_chain, slice.left, slice.right, slice.n));
-        // The effect's output is only shown, not heard: the fade below has ended at the input, and will start from it.
-        std::copy_n(inputLeft, slice.n, slice.left);
-        std::copy_n(inputRight, slice.n, slice.right);
-        return;
-    }
     std::array<int, 67> triggers{};
-    slice.info = &position;
     slice.grid_trigger_record = triggers.data();
+    if (!position.isPlaying && !presence.isHeard()) return runUnheard(slice, position);
+    slice.info = &position;
     fx_chain.host.READAHEAD = fx_chain.get_READAHEAD();
 
     // The effects' input fades with their sound: every delay line would repeat a hard edge. A chain that changes
     // nothing still passes its input untouched, so that no drum suffers.
-    constexpr double stopSeconds = 0.1;
-    const double seconds = isBypassed ? -shortFadeSeconds : position.isPlaying ? fadeInSeconds : -stopSeconds;
-    const float start = presence, step = static_cast<float>(1.0 / (seconds * sample_rate));
-    const auto fadeAt = [=](int sample) { return std::clamp(start + static_cast<float>(sample) * step, 0.0f, 1.0f); };
-    presence = fadeAt(slice.n);
-    if (presence >= 1.0f) fadeInSeconds = shortFadeSeconds;
-    const bool isFading = std::min(start, presence) < 1.0f;
+    const float *const inputLeft = slice.dry_left, *const inputRight = slice.dry_right;
+    const Presence::Fade fade = presence.advance(slice.n, sample_rate, position.isPlaying, isBypassed);
     std::array<float, maxSliceSamples> softLeft, softRight;
-    if (isFading) {
-        for (int i = 0; i < slice.n; ++i) {
-            slice.left[i] = fadeAt(i) * inputLeft[i];
-            slice.right[i] = fadeAt(i) * inputRight[i];
-        }
+    for (int i = 0; i < slice.n && !fade.isWhole(); ++i) {
+        slice.left[i] = fade.at(i) * inputLeft[i];
+        slice.right[i] = fade.at(i) * inputRight[i];
     }
     inputBridge.process(slice.left, slice.right, slice.n);
-    if (isFading) {
+    if (!fade.isWhole()) {
         std::copy_n(slice.left, slice.n, softLeft.data());
         std::copy_n(slice.right, slice.n, softRight.data());
         slice.dry_left = softLeft.data();
@@ -400,11 +377,26 @@ void KELOAudioProcessor::runChain(SliceAudio& slice, const TransportInfo& positi
     fx_chain.process(slice, false, note_value);
     // A change of preset fades only the effect: a bypass leaves the input whole, however far that fade has come.
     release(preset_change.process(fx_chain, slice.left, slice.right, slice.n));
-    for (int i = 0; i < slice.n && isFading; ++i) {
-        const float fade = fadeAt(i), dry = 1.0f - fade * fade;
-        slice.left[i] = dry * inputLeft[i] + fade * slice.left[i];
-        slice.right[i] = dry * inputRight[i] + fade * slice.right[i];
+    for (int i = 0; i < slice.n && !fade.isWhole(); ++i) {
+        const float wet = fade.at(i), dry = 1.0f - wet * wet;
+        slice.left[i] = dry * inputLeft[i] + wet * slice.left[i];
+        slice.right[i] = dry * inputRight[i] + wet * slice.right[i];
     }
+}
+
+/// The song stands, and the window shows what the effect would do. Only the input is heard: the fade has ended there,
+/// and will start from it.
+void KELOAudioProcessor::runUnheard(SliceAudio& slice, const TransportInfo& position) noexcept {
+    const float *const inputLeft = slice.dry_left, *const inputRight = slice.dry_right;
+    TransportInfo standing = position;
+    standing.ppq = standing.seconds = 0.0;
+    standing.samples = 0;
+    slice.info = &standing;
+    slice.dry_left = slice.dry_right = nullptr;
+    fx_chain.process(slice, true, note_value);
+    release(preset_change.process(fx_chain, slice.left, slice.right, slice.n));
+    std::copy_n(inputLeft, slice.n, slice.left);
+    std::copy_n(inputRight, slice.n, slice.right);
 }
 
 // ------------------------------------------------------------------------------------------------ reports
