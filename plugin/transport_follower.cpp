@@ -52,35 +52,8 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
                                             bool hasPaused) noexcept {
     const bool countedBeats = countsBeats;
     const TransportInfo reported = withBeats(host.value_or(TransportInfo{}));
-    const auto hasMoved = [](const TransportInfo& from, const TransportInfo& to) {
-        return to.samples != from.samples || to.seconds != from.seconds || to.ppq != from.ppq;
-    };
-    // During a count-in or while filling their buffers, hosts report that they play, but their position doesn't move.
-    // Others cut a block into pieces and report its start for each one. The song goes on meanwhile, unless it has come
-    // to the end of a loop: one that is shorter than a block begins every block at the same place.
-    const bool hasLooped = reported.isLooping && position.ppq > reported.loopEndPpq - roundingBeats &&
-                           reported.ppq < position.ppq - roundingBeats;
-    const bool wasResting = std::exchange(isResting, host && reported.isPlaying && lastReported.isPlaying &&
-                                                         !hasLooped && !hasMoved(lastReported, reported));
-    const bool movedBack =
-        host && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds ||
-                 reported.ppq < lastReported.ppq);                                // some report nothing but beats
-    const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
-    // In a tempo ramp the next block, too, begins at another beat than expected.
-    const bool isElsewhere = reported.isPlaying && !isResting && (wasResting || !isNextBlock) &&
-                             std::abs(reported.ppq - position.ppq) > roundingBeats;
-    // Some hosts send no blocks while they are stopped, and so never report that they were.
-    started = reported.isPlaying && (!lastReported.isPlaying || (hasPaused && !isNextBlock));
-    countedIn = reported.isPlaying && lastReported.isPlaying && lastReported.ppq < 0.0 && reported.ppq >= 0.0;
-    jumped = reported.bpm != lastReported.bpm || movedBack || hasLooped || isElsewhere || started;
-    // A host that follows another clock goes through the song faster or slower than it plays sound.
-    TransportInfo timed = isResting ? position : reported;
-    timed.bpm = reported.bpm;
-    timed.samples = played;
-    if (reported.isPlaying && !jumped && !isResting && countsBeats == countedBeats)
-        jumped = pace.follow(timed, sampleRate);
-    else
-        pace.begin(timed);
+    compare(reported, host.has_value(), hasPaused);
+    followPace(reported, countsBeats == countedBeats);
     lastReported = reported;
 
     const bool runsFree = isResting || (!reported.isPlaying && (!host || !followsHost));
@@ -95,10 +68,48 @@ TransportInfo TransportFollower::beginBlock(const std::optional<TransportInfo>& 
         position.isLooping = false;
     }
     position.isFree = runsFree;
+    return withOffset(offset);
+}
 
+/// What has happened in the song since the last block.
+void TransportFollower::compare(const TransportInfo& reported, bool hasHost, bool hasPaused) noexcept {
+    const auto hasMoved = [](const TransportInfo& from, const TransportInfo& to) {
+        return to.samples != from.samples || to.seconds != from.seconds || to.ppq != from.ppq;
+    };
+    // During a count-in or while filling their buffers, hosts report that they play, but their position doesn't move.
+    // Others cut a block into pieces and report its start for each one. The song goes on meanwhile, unless it has come
+    // to the end of a loop: one that is shorter than a block begins every block at the same place.
+    const bool hasLooped = reported.isLooping && position.ppq > reported.loopEndPpq - roundingBeats &&
+                           reported.ppq < position.ppq - roundingBeats;
+    const bool wasResting = std::exchange(isResting, hasHost && reported.isPlaying && lastReported.isPlaying &&
+                                                         !hasLooped && !hasMoved(lastReported, reported));
+    const bool movedBack =
+        hasHost && (reported.samples < lastReported.samples || reported.seconds < lastReported.seconds ||
+                    reported.ppq < lastReported.ppq);                             // some report nothing but beats
+    const bool isNextBlock = std::abs(reported.samples - position.samples) <= 1;  // some hosts round
+    // In a tempo ramp the next block, too, begins at another beat than expected.
+    const bool isElsewhere = reported.isPlaying && !isResting && (wasResting || !isNextBlock) &&
+                             std::abs(reported.ppq - position.ppq) > roundingBeats;
+    // Some hosts send no blocks while they are stopped, and so never report that they were.
+    started = reported.isPlaying && (!lastReported.isPlaying || (hasPaused && !isNextBlock));
+    countedIn = reported.isPlaying && lastReported.isPlaying && lastReported.ppq < 0.0 && reported.ppq >= 0.0;
+    jumped = reported.bpm != lastReported.bpm || movedBack || hasLooped || isElsewhere || started;
+}
+
+/// A host that follows another clock goes through the song faster or slower than it plays sound.
+void TransportFollower::followPace(const TransportInfo& reported, bool countsAsBefore) noexcept {
+    TransportInfo timed = isResting ? position : reported;
+    timed.bpm = reported.bpm;
+    timed.samples = played;
+    if (reported.isPlaying && !jumped && !isResting && countsAsBefore)
+        jumped = pace.follow(timed, sampleRate);
+    else
+        pace.begin(timed);
+}
+
+TransportInfo TransportFollower::withOffset(float offset) noexcept {
     const int step = quantize_01(offset, offsetSteps);
-    jumped |= step != lastStep;
-    lastStep = step;
+    jumped |= std::exchange(lastStep, step) != step;
     TransportInfo shifted = position;
     // An earlier position becomes a later one in the same bar: code that counts bars can't handle negative positions.
     if (step < noOffset) shift(shifted, (noOffset - step) * 0.25, sampleRate);

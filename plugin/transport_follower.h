@@ -26,6 +26,9 @@ public:
 
 private:
     TransportInfo withBeats(TransportInfo reported) noexcept;
+    void compare(const TransportInfo& reported, bool hasHost, bool hasPaused) noexcept;
+    void followPace(const TransportInfo& reported, bool countsAsBefore) noexcept;
+    TransportInfo withOffset(float offset) noexcept;
 
     double sampleRate = 44100.0;
     TransportInfo position;      // without the offset, as the engine runs
