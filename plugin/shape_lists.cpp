@@ -33,6 +33,86 @@ bool isSameOnFace(const ShapeList& before, const ShapeEdit& edit) {
            std::ranges::equal(edit.shapes, before.shapes, isSameShape);
 }
 
+/// A generator whose shapes are being changed.
+struct Draft {
+    std::unique_ptr<SG> next;  // after the swap it holds the old shapes, which are freed outside the gate
+    GeneratorCopy shown;       // for the editor, if it is open on this one
+    std::unique_ptr<KELO_SHAPE_Store> previewed;  // the same, if only the last shape has changed
+    bool isShown = false;
+};
+
+/// Without `next` if there is no such generator.
+Draft draftOf(KELOAudioProcessor& processor, const SG_ID& generator) {
+    Engine_FX_Chain& chain = processor.fx_chain;
+    auto next = std::make_unique<SG>();
+    Draft draft;
+    const EngineGate::Visit visit(processor.gate);
+    const SG* const live = chain.get_modulator(generator);
+    if (live == nullptr) return draft;
+    next->shapeChanges = live->shapeChanges;
+    next->shapeState = live->shapeState;
+    next->settings = live->settings;
+    *next->looks = *live->looks;  // the editor's copy comes from this one
+    next->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
+    next->grid = live->grid;
+    next->strokes = live->strokes;
+    next->history = live->history;
+    draft.isShown = chain.isEdited(generator);
+    // Where the morph is heading: its control may still be gliding there.
+    if (draft.isShown)
+        next->set_morph_position(chain.editor.MORPH_CHOSEN);
+    else if (const KELO_HOST_PARAM* const knob = chain.host.at(morphSourceOf(chain, generator)))
+        next->set_morph_position(knob->position());
+    draft.shown.lastStroke = chain.editor.LAST_STROKE;
+    draft.shown.loads = chain.editor.LOADS;
+    draft.next = std::move(next);
+    return draft;
+}
+
+enum class Swap { done, gone, overtaken };  // overtaken: the shapes have changed since the draft was made
+
+/// Puts the new shapes in place, and moves what has to move with them.
+Swap swapIn(KELOAudioProcessor& processor, const SG_ID& generator, Draft& draft, const ShapeEdit& edit) {
+    Engine_FX_Chain& chain = processor.fx_chain;
+    const int count = static_cast<int>(edit.shapes.size()), morphMode = edit.settings.SG_SHAPE_MORPH_MODE;
+    const EngineGate::Visit visit(processor.gate);
+    SG* const live = chain.get_modulator(generator);
+    if (live == nullptr) return Swap::gone;
+    if (live->shapeChanges != draft.next->shapeChanges) return Swap::overtaken;
+    live->swapShapes(*draft.next);
+    live->settings.SG_SHAPE_MORPH_MODE = morphMode;
+    const auto moveMorph = [&](float position) {
+        live->set_morph_position(position);
+        if (draft.isShown) chain.editor.MORPH_CHOSEN = position;
+    };
+    if (edit.morph) moveMorph(*edit.morph);
+    if (edit.morph && !draft.isShown) moveMorphKnob(chain, generator, *edit.morph);
+    if (edit.selected >= 0) moveMorph(positionOfStep(edit.selected, count));
+    chain.shapesHaveChanged(*live);
+    // The morph may stand between two shapes of one list and on a shape of the other.
+    if (draft.isShown) chain.editor.MORPH_LOOKS = EditorSession::looksAtMorph;
+
+    if (draft.previewed != nullptr) {
+        processor.post({ report::ShapeReplaced{ .shape = count - 1, .lastStroke = draft.shown.lastStroke },
+                         CommandPayload(std::move(draft.previewed)) });
+    } else if (draft.isShown) {
+        draft.shown.lists = ++processor.shape_lists;  // strokes on the old list may still be on their way
+        processor.postGenerator(std::move(draft.shown));
+        reportShapeHistory(processor, *live);
+    }
+    if (edit.selected >= 0) chain.selectShape(*live, edit.selected);
+    // The knob that drives the morph may have been turned since, and would move it away again.
+    if (edit.morph) chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(live, InputSlot::morph, *edit.morph);
+    for (const ControlMove& move : edit.controls)
+        if (KELO_HOST_PARAM* const control = chain.host.at(move.control);
+            control != nullptr && isSamePosition(control->position(), move.from))
+            control->setFromPlayer(move.to);
+    if (draft.isShown)
+        for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
+    if (edit.isStored) processor.noteEdit();
+    return Swap::done;
+}
+
 }  // namespace
 
 void ShapeEdit::follow(std::shared_ptr<const ShapeList> list, std::vector<ControlMove> between) {
@@ -118,83 +198,19 @@ int morphSourceOf(Engine_FX_Chain& chain, const SG_ID& generator) noexcept {
 
 bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator,
                               const std::function<bool(ShapeEdit&)>& change) {
-    Engine_FX_Chain& chain = processor.fx_chain;
     for (;;) {
-        auto next = std::make_unique<SG>();  // after the swap it holds the old shapes, which are freed outside the gate
-        GeneratorCopy shown;                 // for the editor, if it is open on this one
-        bool isShown = false;
-        {
-            const EngineGate::Visit visit(processor.gate);
-            const SG* const live = chain.get_modulator(generator);
-            if (live == nullptr) return false;
-            next->shapeChanges = live->shapeChanges;
-            next->shapeState = live->shapeState;
-            next->settings = live->settings;
-            *next->looks = *live->looks;  // the editor's copy comes from this one
-            next->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
-            next->grid = live->grid;
-            next->strokes = live->strokes;
-            next->history = live->history;
-            isShown = chain.isEdited(generator);
-            // Where the morph is heading: its control may still be gliding there.
-            if (isShown)
-                next->set_morph_position(chain.editor.MORPH_CHOSEN);
-            else if (const KELO_HOST_PARAM* const knob = chain.host.at(morphSourceOf(chain, generator)))
-                next->set_morph_position(knob->position());
-            shown.lastStroke = chain.editor.LAST_STROKE;
-            shown.loads = chain.editor.LOADS;
-        }
-
-        ShapeEdit edit{ .copy = *next };
+        Draft draft = draftOf(processor, generator);
+        if (draft.next == nullptr) return false;
+        ShapeEdit edit{ .copy = *draft.next };
         if (!change(edit)) return false;
-        next->shapeState = edit.after;
-        next->Update_Morph();
-        const int count = static_cast<int>(edit.shapes.size()), morphMode = edit.settings.SG_SHAPE_MORPH_MODE;
-        std::unique_ptr<KELO_SHAPE_Store> previewed;
-        if (isShown && edit.isPreview) {
-            previewed = std::make_unique<KELO_SHAPE_Store>(edit.shapes.back());
-        } else if (isShown) {
-            shown.sg = std::make_unique<SG>(*next);
-        }
-
-        {
-            const EngineGate::Visit visit(processor.gate);
-            SG* const live = chain.get_modulator(generator);
-            if (live == nullptr) return false;
-            if (live->shapeChanges != next->shapeChanges) continue;
-            live->swapShapes(*next);
-            live->settings.SG_SHAPE_MORPH_MODE = morphMode;
-            const auto moveMorph = [&](float position) {
-                live->set_morph_position(position);
-                if (isShown) chain.editor.MORPH_CHOSEN = position;
-            };
-            if (edit.morph) moveMorph(*edit.morph);
-            if (edit.morph && !isShown) moveMorphKnob(chain, generator, *edit.morph);
-            if (edit.selected >= 0) moveMorph(positionOfStep(edit.selected, count));
-            chain.shapesHaveChanged(*live);
-            // The morph may stand between two shapes of one list and on a shape of the other.
-            if (isShown) chain.editor.MORPH_LOOKS = EditorSession::looksAtMorph;
-
-            if (previewed != nullptr) {
-                processor.post({ report::ShapeReplaced{ .shape = count - 1, .lastStroke = shown.lastStroke },
-                                 CommandPayload(std::move(previewed)) });
-            } else if (isShown) {
-                shown.lists = ++processor.shape_lists;  // strokes on the old list may still be on their way
-                processor.postGenerator(std::move(shown));
-                reportShapeHistory(processor, *live);
-            }
-            if (edit.selected >= 0) chain.selectShape(*live, edit.selected);
-            // The knob that drives the morph may have been turned since, and would move it away again.
-            if (edit.morph) chain.SG_EDITOR_SGC_Set_Value_from_GUI_UP(live, InputSlot::morph, *edit.morph);
-            for (const ControlMove& move : edit.controls)
-                if (KELO_HOST_PARAM* const control = chain.host.at(move.control);
-                    control != nullptr && isSamePosition(control->position(), move.from))
-                    control->setFromPlayer(move.to);
-            if (isShown)
-                for (const int tile : edit.flashes) processor.post(report::TileFlashed{ .tile = tile });
-            if (edit.isStored) processor.noteEdit();
-        }
-        return true;
+        draft.next->shapeState = edit.after;
+        draft.next->Update_Morph();
+        if (draft.isShown && edit.isPreview)
+            draft.previewed = std::make_unique<KELO_SHAPE_Store>(edit.shapes.back());
+        else if (draft.isShown)
+            draft.shown.sg = std::make_unique<SG>(*draft.next);
+        const Swap swap = swapIn(processor, generator, draft, edit);
+        if (swap != Swap::overtaken) return swap == Swap::done;
     }
 }
 
