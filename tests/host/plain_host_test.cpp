@@ -4,9 +4,19 @@
 
 #include <gtest/gtest.h>
 
+#include <dlfcn.h>
+
+#include <chrono>
 #include <cstring>
 #include <filesystem>
+#include <future>
 #include <string>
+
+#ifdef TOVEX_VST2
+namespace vst2 {
+#include <pluginterfaces/vst2.x/aeffect.h>
+}
+#endif
 
 namespace tovex::test {
 namespace {
@@ -387,6 +397,36 @@ TEST_F(PlainHost, OutlivesAProgramThatEndsBeforeItIsAnswered) {
     DragSource(loop, track.frame->pluginWindow(), "file:///a.txt\r\n").move(20);
     loop.run(200);
 }
+
+#ifdef TOVEX_VST2
+/// As in MusE, where the thread of the windows waits meanwhile.
+TEST_F(PlainHost, AVst2ClosesOnTheAudioThreadWhileTheWindowOfAnotherIsOpen) {
+    using namespace std::chrono_literals;
+    using Answer = vst2::t_fstPtrInt (*)(vst2::AEffect*, int, int, vst2::t_fstPtrInt, void*, float);
+    const Answer answer = [](vst2::AEffect*, int opcode, int, vst2::t_fstPtrInt, void*, float) {
+        return vst2::t_fstPtrInt{ opcode == vst2::audioMasterVersion ? 2400 : 0 };
+    };
+    const auto call = [](vst2::AEffect* plugin, int opcode, void* pointer = nullptr) {
+        plugin->dispatcher(plugin, opcode, 0, 0, pointer, 0.0f);
+    };
+    void* const library = dlopen(TOVEX_VST2, RTLD_NOW);
+    ASSERT_NE(library, nullptr) << dlerror();
+    const auto create = reinterpret_cast<vst2::AEffect* (*)(Answer)>(dlsym(library, "VSTPluginMain"));
+    auto *const shown = create(answer), *const closed = create(answer);
+    const Window window = XCreateSimpleWindow(screen, DefaultRootWindow(screen), 0, 0, 880, 352, 0, 0, 0);
+    XSync(screen, 0);
+    call(shown, vst2::effEditOpen, reinterpret_cast<void*>(window));
+
+    const auto closing = std::async(std::launch::async, [&] { call(closed, vst2::effClose); });
+    EXPECT_EQ(closing.wait_for(10s), std::future_status::ready) << "the host would hang";
+
+    while (closing.wait_for(10ms) != std::future_status::ready) call(shown, vst2::effEditIdle);
+    call(shown, vst2::effEditClose);
+    call(shown, vst2::effClose);
+    XDestroyWindow(screen, window);
+    dlclose(library);
+}
+#endif
 
 }  // namespace
 }  // namespace tovex::test
