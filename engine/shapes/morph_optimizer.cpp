@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <span>
 
 namespace tovex {
 namespace {
@@ -51,11 +53,39 @@ void makeStairs(KELO_SHAPE_Store& shape, int steps, fast_Bezier* curves) {
     shape.lookup_hint = 0;
 }
 
-void cutAt(KELO_SHAPE_Store& shape, const std::vector<float>& places, fast_Bezier* curves) {
+/// Where segments begin in any of these shapes. At a jump two do, and its place is there twice.
+std::vector<float> startsIn(std::span<const KELO_SHAPE_Store> shapes) {
+    std::vector<float> starts;
+    for (const KELO_SHAPE_Store& shape : shapes) {
+        std::vector<float> own, both;
+        for (const Segment& s : shape.segments) own.push_back(s.x1);
+        const auto isBefore = [](float a, float b) { return b - a >= samePlace; };
+        std::ranges::set_union(starts, own, std::back_inserter(both), isBefore);
+        starts = std::move(both);
+    }
+    return starts;
+}
+
+/// Shapes morph point by point, so one that doesn't jump where another does gets two points there.
+void cutAt(KELO_SHAPE_Store& shape, const std::vector<float>& starts, fast_Bezier* curves) {
     KELO_SHAPE cut;
     shape.update_to_SHAPE(&cut);
-    for (const float x : places) cut.Chop_Segment(x, curves);
-    if (cut.segments.size() <= mostEditedSegments) shape.update_from_SHAPE(&cut);
+    for (const float x : starts) cut.Chop_Segment(x, curves);
+    if (cut.segments.empty()) return;
+    std::vector<Segment> rest(cut.segments.begin(), cut.segments.end()), filled;  // from the end to the start
+    ShapePoint next{ rest.back().x2, rest.back().y2 };
+    for (std::size_t i = starts.size(); i > 0; --i) {
+        if (rest.empty() || rest.back().x1 < starts[i - 1] - samePlace) {
+            filled.push_back({ next.x, next.y, 0.5f, 0.5f, next.x, next.y });
+        } else {
+            filled.push_back(rest.back());
+            rest.pop_back();
+        }
+        next = { filled.back().x1, filled.back().y1 };
+    }
+    filled.insert(filled.end(), rest.rbegin(), rest.rend());
+    std::ranges::reverse(filled);
+    if (filled.size() <= mostEditedSegments) shape.segments = std::move(filled);
     shape.lookup_hint = 0;
 }
 
@@ -85,12 +115,8 @@ void optimizeMorphs(Shapes& shapes, bool all, fast_Bezier* curves) {
     const Shapes before = shapes;
     for (std::size_t i = 0; i < shapes.size(); ++i) {
         const std::size_t first = all || i == 0 ? 0 : i - 1, last = all ? shapes.size() - 1 : i + 1;
-        std::vector<float> places;
-        for (std::size_t k = first; k <= std::min(last, shapes.size() - 1); ++k)
-            for (const Segment& s : before[k].segments) places.push_back(s.x1);
-        std::sort(places.begin(), places.end());
-        places.erase(std::unique(places.begin(), places.end()), places.end());
-        cutAt(shapes[i], places, curves);
+        const std::span group(before.begin() + first, before.begin() + std::min(last + 1, shapes.size()));
+        cutAt(shapes[i], startsIn(group), curves);
     }
 }
 

@@ -1,5 +1,7 @@
 #include "engine/shapes/morph_optimizer.h"
 
+#include "engine/shapes/sg.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -38,6 +40,33 @@ TEST(MorphOptimizer, BringsPointsToTheSamePlacesAndKeepsTheCurves) {
             EXPECT_LT(meanDifference(shapes[i], before[i]), 0.01f) << "shape " << i;
         const std::size_t counts[2][4] = { { 2, 3, 3, 3 }, { 4, 4, 4, 4 } };
         for (std::size_t i = 0; i < shapes.size(); ++i) EXPECT_EQ(shapes[i].segments.size(), counts[all][i]) << i;
+    }
+}
+
+TEST(MorphOptimizer, BringsMorphsBackOnTheBeat) {
+    std::vector<KELO_SHAPE_Store> shapes{
+        shapeOf({ { 0, 0, 0.5f, 0.5f, 0.25f, 0 }, { 0.25f, 0, 0.5f, 0.5f, 0.25f, 1 }, { 0.25f, 1, 0.5f, 0.5f, 1, 0 } }),
+        shapeOf({ { 0, 0.4f, 0.5f, 0.5f, 0.7f, 0.4f }, { 0.7f, 0.4f, 0.5f, 0.5f, 1, 1 }, { 1, 1, 0.5f, 0.5f, 1, 0 } }),
+        shapeOf({ { 0, 1, 0.5f, 0.5f, 0, 0 },
+                  { 0, 0, 0.5f, 0.5f, 0.5f, 1 },
+                  { 0.5f, 1, 0.5f, 0.5f, 0.5f, 0.2f },
+                  { 0.5f, 0.2f, 0.5f, 0.5f, 1, 0.2f } }),
+    };
+    fast_Bezier curves;
+    optimizeMorphs(shapes, true, &curves);
+    SG generator;
+    generator.settings.SG_SHAPE_MORPH_MODE = MorphMode::linear;
+    generator.SG_LFO_SHAPE = shapes;
+    generator.Update_Morph();
+    for (const std::size_t i : { 0u, 1u }) {
+        generator.set_morph_position(0.25f + 0.5f * static_cast<float>(i));
+        const auto mixture = generator.get_Current_Morph_Mix();
+        for (float x = 0.0043f; x < 1.0f; x += 0.0171f)
+            EXPECT_NEAR(mixture->get_value_at_X_Position(x, &curves),
+                        0.5f * (shapes[i].get_value_at_X_Position(x, &curves) +
+                                shapes[i + 1].get_value_at_X_Position(x, &curves)),
+                        1e-4f)
+                << "after shape " << i << " at " << x;
     }
 }
 
