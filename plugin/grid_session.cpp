@@ -97,7 +97,7 @@ void GridSession::finish(bool cancels, int heldKeys) {
         const GridWork work = std::exchange(edit.grid, {});
         if (isKept) {
             edit.isStored = optimizes && end.isAllMade;
-            if (edit.isStored) optimizeMorphs(end.shapes, (heldKeys & 2) != 0, &curves);
+            if (edit.isStored) optimizeMorphs(end.shapes, true, &curves);
             edit.shapes = std::move(end.shapes);
             edit.follow(work.own, { work.rate });
             count = static_cast<int>(edit.shapes.size());

@@ -19,7 +19,8 @@ public:
     explicit GridSession(KELOAudioProcessor& processorToServe) : processor(processorToServe) {}
 
     void begin(const SG_ID& generator, bool adds);
-    /// Always cancels if no style has been chosen yet. `heldKeys`: 1 shift + 2 alt.
+    /// Always cancels if no style has been chosen yet. Unless shift is among `heldKeys`, the new shapes are optimized
+    /// if the player has chosen that.
     void finish(bool cancels, int heldKeys);
     void choose(int level, int code);
     void adaptRate();

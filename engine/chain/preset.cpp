@@ -82,7 +82,7 @@ void PresetSnapshot::leaveGridEditor(const GridEditor& open) const {
     const ControlMove rate = curve.grid.rate;
     fast_Bezier curves;
     GridWalk::End end = GridWalk(curve.SG_LFO_SHAPE, curve.grid, &curves, {}).ended();
-    if (end.isAllMade && readPreference(Preference::autoOptimize)) optimizeMorphs(end.shapes, false, &curves);
+    if (end.isAllMade && readPreference(Preference::autoOptimize)) optimizeMorphs(end.shapes, true, &curves);
     if (!end.isKept) curve.settings.SG_SHAPE_MORPH_MODE = curve.grid.own->morphMode;
     curve.SG_LFO_SHAPE = std::move(end.shapes);
     curve.grid = {};

@@ -236,6 +236,18 @@ TEST_F(GridSessions, MarkTheSongAsChangedOnlyWhenItIs) {
     plugin->removeListener(&host);
 }
 
+TEST_F(GridSessions, LeaveShapesThatMorphOnTheBeat) {
+    begin();
+    chooseStyleAndPattern();
+    for (const int pattern : { 77, 250, 801 }) tell(command::AddGridMorph{ gate, 2, grid::codeOf(14, pattern) });
+    end();
+    const auto isAtSamePlace = [](float x, float y) { return std::abs(x - y) < 1e-4f; };
+    for (const KELO_SHAPE_Store& shape : shapes())
+        EXPECT_TRUE(std::ranges::equal(shape.segments, shapes().front().segments, isAtSamePlace,
+                                       &KELO_SHAPE_SEGMENT_Store::x1, &KELO_SHAPE_SEGMENT_Store::x1))
+            << shape.segments.size() << " and " << shapes().front().segments.size() << " segments";
+}
+
 TEST_F(GridSessions, KeepOneCurveForEachCell) {
     begin();
     chooseStyleAndPattern();
