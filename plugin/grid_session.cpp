@@ -40,7 +40,7 @@ GridWalk GridSession::walkOn(ShapeEdit& edit) {
 bool GridSession::walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step) {
     if (!working) return false;
     bool hasEnded = false;
-    const bool hasChanged = changeShapesInGridEditor(processor, *working, [&](ShapeEdit& edit) {
+    const bool hasChanged = changeShapesDirectly(processor, *working, [&](ShapeEdit& edit) {
         hasEnded = !edit.grid.isOn();
         if (hasEnded) return false;
         GridWalk grid = walkOn(edit);
@@ -62,7 +62,7 @@ void GridSession::begin(const SG_ID& generator, bool adds) {
         if (rate >= 0 && quantize_01(positionOf(processor, rate), rateSteps) == linked.step) halvings = linked.halvings;
 
     bool isFull = false;
-    const bool hasBegun = changeShapesInGridEditor(processor, generator, [&](ShapeEdit& edit) {
+    const bool hasBegun = changeShapesDirectly(processor, generator, [&](ShapeEdit& edit) {
         if (edit.grid.isOn()) return false;
         remembered = {};
         if (!edit.shapes.empty()) remembered = GridWalk::requestOf(edit.shapes[static_cast<std::size_t>(edit.current)]);

@@ -156,7 +156,7 @@ void reportShapeHistory(KELOAudioProcessor& processor, const SG& live) noexcept 
 bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator,
                   const std::function<bool(ShapeEdit&)>& change) {
     if (processor.grid_session.isOn(generator)) processor.grid_session.finish(false, 0);
-    return changeShapesInGridEditor(processor, generator, [&change](ShapeEdit& edit) {
+    return changeShapesDirectly(processor, generator, [&change](ShapeEdit& edit) {
         auto before = std::make_shared<const ShapeList>(edit.present());
         if (!change(edit)) return false;
         if (edit.joinsLastStep)
@@ -181,7 +181,7 @@ void changeShapesOnFace(KELOAudioProcessor& processor, const SG_ID& generator,
 
 bool stepThroughShapes(KELOAudioProcessor& processor, const SG_ID& generator, bool isForward,
                        std::optional<std::uint32_t> from) {
-    return changeShapesInGridEditor(processor, generator, [&](ShapeEdit& edit) {
+    return changeShapesDirectly(processor, generator, [&](ShapeEdit& edit) {
         if (edit.grid.isOn() || (from && *from != edit.before)) return false;
         return isForward ? edit.redo(edit.present()) : edit.undo(edit.present());
     });
@@ -196,8 +196,8 @@ int morphSourceOf(Engine_FX_Chain& chain, const SG_ID& generator) noexcept {
     return -1;
 }
 
-bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator,
-                              const std::function<bool(ShapeEdit&)>& change) {
+bool changeShapesDirectly(KELOAudioProcessor& processor, const SG_ID& generator,
+                          const std::function<bool(ShapeEdit&)>& change) {
     for (;;) {
         Draft draft = draftOf(processor, generator);
         if (draft.next == nullptr) return false;

@@ -53,9 +53,9 @@ private:
 bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator, const std::function<bool(ShapeEdit&)>& change);
 /// The same, but the grid editor stays at work, and `change` itself keeps the history. While the grid editor works, its
 /// shape is the last one and must stay last.
-bool changeShapesInGridEditor(KELOAudioProcessor& processor, const SG_ID& generator,
-                              const std::function<bool(ShapeEdit&)>& change);
-/// The same for a change that is made on the face, whose own UNDO takes it back, too.
+bool changeShapesDirectly(KELOAudioProcessor& processor, const SG_ID& generator,
+                          const std::function<bool(ShapeEdit&)>& change);
+/// Like `changeShapes`, for a change that is made on the face, whose own UNDO takes it back, too.
 void changeShapesOnFace(KELOAudioProcessor& processor, const SG_ID& generator,
                         const std::function<bool(ShapeEdit&)>& change);
 /// The next list in the generator's history. False if there is none, or if the shapes aren't those of state `from`.

@@ -207,7 +207,7 @@ void deleteShape(Processor& processor, const command::DeleteShape& command) {
         return true;
     };
     // In the grid editor, curves that were chosen can be deleted again. UNDO restores the shapes from before its work.
-    changeShapesInGridEditor(processor, command.generator, [&](ShapeEdit& edit) {
+    changeShapesDirectly(processor, command.generator, [&](ShapeEdit& edit) {
         isInGridEditor = edit.grid.isOn();
         return isInGridEditor && remove(edit);
     });
