@@ -111,8 +111,9 @@ bool KELOAudioProcessor::isBusesLayoutSupported(const BusesLayout& layouts) cons
     return (in == mono && (out == mono || out == stereo)) || (in == stereo && out == stereo);
 }
 
+/// Ardour asks for one input on a mono track, and then sends two, the second one silent. JUCE would discard them.
 void KELOAudioProcessor::processorLayoutsChanged() {
-    if (!sendsSilentRight || getTotalNumInputChannels() != 1) return;
+    if (!isInArdour || getTotalNumInputChannels() != 1) return;
     isOnlyLeftUsed = true;
     setBusesLayout({ { juce::AudioChannelSet::stereo() }, { juce::AudioChannelSet::stereo() } });
 }
@@ -193,17 +194,19 @@ void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
     juce::XmlElement root("PRESET");
     snapshot->writeTo(root, height, true);
     destination = xmlToBinary(root);
-    if (getsOldStates) returnedState.noteRead(destination);
+    if (isInAudacity) returnedState.noteRead(destination);
 }
 
 void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
-    const EngineGate::Pause pause(gate, pausesForStates);
-    if (!getsOldStates || !returnedState.keepWaiting(data, bytes, editor_alive, positionsOf(*this)))
+    // Ardour sends no blocks while it loads a preset from its own list, and plays the input instead. The shorter, the
+    // less is heard of it.
+    const EngineGate::Pause pause(gate, isInArdour);
+    if (!isInAudacity || !returnedState.keepWaiting(data, bytes, editor_alive, positionsOf(*this)))
         applyState(data, bytes);
 }
 
 void KELOAudioProcessor::applyReturnedState() {
-    if (!getsOldStates) return;
+    if (!isInAudacity) return;
     const auto change = returnedState.take(positionsOf(*this));
     if (!change) return;
     applyState(change->state.getData(), static_cast<int>(change->state.getSize()));
@@ -240,7 +243,7 @@ void KELOAudioProcessor::applyState(const void* data, int bytes) {
     fx_chain.HOST_PARAM_notify_host();
     fx_chain.expectNoEcho();  // the host knew all this: what comes now is automation
     // But on a track that is switched off, Ardour still keeps what the window told it, for the next block.
-    if (pausesForStates && last_process_ms != 0 && hasPausedFor(200))
+    if (isInArdour && last_process_ms != 0 && hasPausedFor(200))
         for (const auto& parameter : fx_chain.host.HOST_PARAMS) parameter->setFromEngine(parameter->position());
 }
 

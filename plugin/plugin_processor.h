@@ -8,12 +8,13 @@
 #include "plugin/edited_sound.h"
 #include "plugin/engine_gate.h"
 #include "plugin/grid_session.h"
+#include "plugin/hosts/host_name.h"
+#include "plugin/hosts/returned_state.h"
 #include "plugin/message_clock.h"
 #include "plugin/midi_presets.h"
 #include "plugin/output_bridge.h"
 #include "plugin/presence.h"
 #include "plugin/preset_change.h"
-#include "plugin/returned_state.h"
 #include "plugin/service_thread.h"
 #include "plugin/transport_follower.h"
 
@@ -124,13 +125,8 @@ public:
     void rebuildStructure();
     EngineVisit visits();  // [outside] for work that the chain splits into several short visits
 
-    /// Ardour 7 asks for one input on a mono track, and then sends two, the second one silent. JUCE would discard them.
-    bool sendsSilentRight = juce::PluginHostType().isArdour();
-    /// Ardour sends no blocks while it loads a preset from its own list, and plays the input instead. The shorter, the
-    /// less is heard of it.
-    bool pausesForStates = juce::PluginHostType().isArdour();
-    /// See ReturnedState.
-    bool getsOldStates = ReturnedState::isAudacityWithVst2();
+    /// What the plug-in does for these hosts alone is listed in hosts/README.md.
+    bool isInArdour = isArdour(), isInAudacity = wrapperType == wrapperType_VST && isAudacity();
 
     // --- Preferences
     /// The engine follows what it reads: another instance may have changed it.

@@ -71,8 +71,8 @@ TEST_F(Playing, AMonoTrackInArdourSoundsOnBothSides) {
     left.clear(1, 0, left.getNumSamples());
 
     KELOAudioProcessor inArdour, elsewhere;
-    inArdour.sendsSilentRight = true;
-    elsewhere.sendsSilentRight = false;
+    inArdour.isInArdour = true;
+    elsewhere.isInArdour = false;
     for (auto* const plugin : { &inArdour, &elsewhere }) ASSERT_TRUE(plugin->setBusesLayout({ { mono }, { stereo } }));
     ASSERT_EQ(inArdour.getTotalNumInputChannels(), 2) << "or JUCE discards what Ardour sends";
     EXPECT_EQ(elsewhere.getTotalNumInputChannels(), 1);

@@ -55,7 +55,7 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
     };
     for (const bool isMeant : { false, true }) {
         KELOAudioProcessor plugin;
-        plugin.getsOldStates = true;
+        plugin.isInAudacity = true;
         const auto old = stateOf(plugin);
         const auto oldPositions = positionsOf(plugin);
         plugin.editor_alive = true;
@@ -214,7 +214,7 @@ TEST_F(State, IsRestoredAtOnceWhereTheHostWaitsForIt) {
     juce::AudioBuffer<float> sound(2, 480);
     juce::MidiBuffer midi;
     const auto shortestMs = [&](bool isPaused) {
-        plugin.pausesForStates = isPaused;
+        plugin.isInArdour = isPaused;
         double shortest = 1000.0;
         for (int i = 0; i < 10; ++i) {
             plugin.processBlock(sound, midi);
@@ -240,7 +240,7 @@ TEST_F(State, IsToldToAHostThatWouldSendOlderPositions) {
         float forNextBlock = -1.0f;
     } host;
     KELOAudioProcessor plugin;
-    plugin.pausesForStates = true;
+    plugin.isInArdour = true;
     auto& drive = control(plugin, "Drive");
     drive.setValue(0.25f);
     render(plugin, steadyTone(0.1), {});

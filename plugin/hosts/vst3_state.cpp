@@ -1,4 +1,4 @@
-#include "plugin/vst3_state.h"
+#include "plugin/hosts/vst3_state.h"
 
 #define JUCE_VST3HEADERS_INCLUDE_HEADERS_ONLY 1
 #include <juce_audio_processors/juce_audio_processors.h>

@@ -3,6 +3,8 @@
 // values itself if the call succeeds, which JUCE 7 denies.
 #pragma once
 
+#include "plugin/hosts/host_name.h"
+
 #define JUCE_VST3HEADERS_INCLUDE_HEADERS_ONLY 1
 #include <juce_core/system/juce_TargetPlatform.h>
 
@@ -11,8 +13,7 @@
 #include <juce_audio_processors/format_types/juce_VST3Headers.h>
 
 #include <algorithm>
-#include <array>
-#include <string_view>
+#include <string>
 
 /// JUCE's client looks here first and so inherits this EditController. All other names in `Vst` stay the usual ones.
 namespace juce::Vst {
@@ -23,16 +24,14 @@ public:
     Steinberg::tresult PLUGIN_API setComponentState(Steinberg::IBStream*) override { return Steinberg::kResultOk; }
 
     /// The client uses it only for that report, and for a host's own menus, which Ardour doesn't have.
-    IComponentHandler* getComponentHandler() const { return isArdour() ? nullptr : componentHandler; }
+    IComponentHandler* getComponentHandler() const { return isInArdour() ? nullptr : componentHandler; }
 
 private:
-    /// Or Mixbus and Mixbus32C, which are made from Ardour's source.
-    bool isArdour() const {
+    bool isInArdour() const {
         const Steinberg::FUnknownPtr<IHostApplication> host(hostContext);
         String128 name = {};
         return host != nullptr && host->getName(name) == Steinberg::kResultOk &&
-               std::ranges::any_of(std::array<std::string_view, 2>{ "Ardour", "Mixbus" },
-                                   [&name](const auto known) { return std::equal(known.begin(), known.end(), name); });
+               tovex::isArdour(std::string(std::begin(name), std::ranges::find(name, 0)));
     }
 };
 

@@ -23,11 +23,6 @@ public:
         Positions positions;  // to be set after the state
     };
 
-    static bool isAudacityWithVst2() {
-        return juce::PluginHostType::getPluginLoadedAs() == juce::AudioProcessor::wrapperType_VST &&
-               juce::File(juce::PluginHostType::getHostPath()).getFileName().startsWithIgnoreCase("audacity");
-    }
-
     void noteRead(const juce::MemoryBlock& state) {
         const std::lock_guard lock(access);
         known = state;
