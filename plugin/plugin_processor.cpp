@@ -29,18 +29,6 @@ constexpr double lowestRate = 44100.0;
 constexpr double highestRate = 1536000.0;  // a damaged number would take all the memory there is
 constexpr int commandCapacity = 16384;     // two full rings and one block's reports
 
-/// Holds the user's MIDI map for sounds without one of their own.
-juce::File defaultMidiMapFile() {
-    return Paths::get(Folder::preferences).getChildFile("defaultusermidimapping.dat");
-}
-bool usesDefaultMidiMap() {
-    return Paths::get(Folder::preferences).getChildFile("midiauto.txt").existsAsFile();
-}
-
-std::optional<std::vector<MIDIMAP_Structure>> readDefaultMidiMap() {
-    return usesDefaultMidiMap() ? loadMIDIMappingFromFile(defaultMidiMapFile()) : std::nullopt;
-}
-
 bool isSameMap(const std::vector<MIDIMAP_Structure>& a, const std::vector<MIDIMAP_Structure>& b) {
     const auto fields = [](const MIDIMAP_Structure& binding) {
         return std::tuple(binding.MIDIMAP_CH, binding.MIDIMAP_CC, binding.MIDIMAP_HOST_POS);

@@ -2,6 +2,7 @@
 
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/found_files.h"
+#include "engine/dsp/toolbox/paths.h"
 
 #include <juce_core/juce_core.h>
 
@@ -55,6 +56,18 @@ std::optional<std::vector<MIDIMAP_Structure>> loadMIDIMappingFromFile(const juce
             *field = in.readInt();
     }
     return map;
+}
+
+juce::File defaultMidiMapFile() {
+    return Paths::get(Folder::preferences).getChildFile("defaultusermidimapping.dat");
+}
+
+bool usesDefaultMidiMap() {
+    return Paths::get(Folder::preferences).getChildFile("midiauto.txt").existsAsFile();
+}
+
+std::optional<std::vector<MIDIMAP_Structure>> readDefaultMidiMap() {
+    return usesDefaultMidiMap() ? loadMIDIMappingFromFile(defaultMidiMapFile()) : std::nullopt;
 }
 
 }  // namespace tovex

@@ -30,4 +30,9 @@ bool isReset(const ControllerMove& move) noexcept;  // [audio]
 /// Nothing when there is no such file or it can't be read. A damaged one yields the records that are left.
 std::optional<std::vector<MIDIMAP_Structure>> loadMIDIMappingFromFile(const juce::File& file);
 
+/// The player's own map, for new instances and for sounds without one.
+juce::File defaultMidiMapFile();
+bool usesDefaultMidiMap();  // the player can switch it off
+std::optional<std::vector<MIDIMAP_Structure>> readDefaultMidiMap();
+
 }  // namespace tovex
