@@ -1,15 +1,10 @@
 #include "plugin/plugin_processor.h"
 
 #include "engine/chain/messages/panel_messages.h"
-#include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/midi_map.h"
 #include "engine/chain/preferences.h"
-#include "engine/chain/preset_folder_lock.h"
-#include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/notices.h"
-#include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/paths.h"
-#include "engine/dsp/toolbox/text.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "plugin/commands.h"
 #include "plugin/factory_presets.h"
@@ -18,8 +13,6 @@
 #include "resources/embedded.h"
 
 #include <algorithm>
-#include <cmath>
-#include <string_view>
 #include <tuple>
 
 namespace tovex {
@@ -77,8 +70,8 @@ KELOAudioProcessor::KELOAudioProcessor()
     }
     update_midiauto(false);
     const auto initFile = Paths::get(Folder::presets).getChildFile("INIT.txt");
-    auto init = readPreset(initFile);
-    if (init->error != PresetError::none && repairInitPreset()) init = readPreset(initFile);
+    auto init = presets.read(initFile);
+    if (init->error != PresetError::none && repairInitPreset()) init = presets.read(initFile);
     init->applyTo(fx_chain);
     fx_chain.preset.isRestored = true;
     fx_chain.HOST_PARAM_notify_host();
@@ -235,187 +228,6 @@ void KELOAudioProcessor::applyState(const void* data, int bytes) {
         for (const auto& parameter : fx_chain.host.HOST_PARAMS) parameter->setFromEngine(parameter->position());
 }
 
-// ------------------------------------------------------------------------------------------------ presets
-
-std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::File& file) {
-    const FileStamp stamp = stampOf(file);
-    const auto document = readPresetFile(file);
-    auto load = document.root != nullptr ? readPreset(*document.root) : std::make_unique<PresetLoad>();
-    if (document.root == nullptr) load->error = document.error;
-    load->name.set(presetNameOf(file).toRawUTF8());
-    load->isFavourite = document.marks.isFavourite;
-    load->file = stamp;
-    return load;
-}
-
-std::unique_ptr<PresetLoad> KELOAudioProcessor::readPreset(const juce::XmlElement& root) {
-    auto load = std::make_unique<PresetLoad>();
-    load->error = checkPreset(root);
-    if (load->error != PresetError::none) return load;
-    std::vector<PresetControl> controls;
-    {
-        const EngineGate::Visit visit(gate);
-        controls = presetControls(fx_chain);
-    }
-    load->preset = std::make_unique<PreparedPreset>(*root.getFirstChildElement(), controls, false);
-    load->locks = _ZARN_get_all_lock_user();
-    load->defaultMidiMap = readDefaultMidiMap();
-    return load;
-}
-
-void KELOAudioProcessor::deliverPreset(int request, std::unique_ptr<PresetLoad> load) {
-    std::unique_ptr<PresetLoad> spent;
-    std::unique_ptr<SoundCopy> edited;
-    {
-        const EngineGate::Visit visit(gate);
-        if (preset_change.isCurrent(request)) {
-            if (load->error != PresetError::none)
-                post(report::PresetNotLoaded{ .ticket = load->ticket, .error = load->error });
-            else
-                edited = takeEdited();  // while the file was being read
-        }
-        spent = preset_change.deliver(request, std::move(load));
-    }
-    if (edited != nullptr) late_saves.add(std::move(edited));
-}
-
-/// Another preset was asked for, but the present one stays. [gate]
-static void tellKept(KELOAudioProcessor& plugin, int ticket) {
-    const auto& preset = plugin.fx_chain.preset;
-    plugin.post({ report::PresetLoaded{ .ticket = ticket,
-                                        .sound = plugin.fx_chain.editor.LOADS,
-                                        .isFavourite = preset.PRESET_FAVOURITE,
-                                        .isKept = true },
-                  CommandText(preset.PRESET_NAME) });
-}
-
-void KELOAudioProcessor::keepPreset(int request, int ticket) {
-    std::unique_ptr<PresetLoad> spent;
-    const EngineGate::Visit visit(gate);
-    if (!preset_change.isCurrent(request)) return;
-    spent = preset_change.deliver(request, std::make_unique<PresetLoad>());
-    tellKept(*this, ticket);
-}
-
-bool KELOAudioProcessor::savePreset(const PresetSave& save) {
-    const bool isInFolder = save.file.isAChildOf(Paths::get(Folder::presets));
-    std::optional<SoundCopy> copy;
-    Edited before = Edited::no;
-    {
-        const EngineGate::Visit visit(gate);
-        if (save.sound != 0 && save.sound != fx_chain.editor.LOADS) {
-            post(report::PresetNotSaved{ .ticket = save.ticket, .isReplaced = true });
-            return false;
-        }
-        copy.emplace(fx_chain);
-        if (!save.isCopy) before = std::exchange(fx_chain.preset.PRESET_EDITED, Edited::no);
-    }
-    if (isInFolder) save.file.getParentDirectory().createDirectory();
-    const std::string text = copy->presetText(save.file, { 'A', save.isUsers, save.isFavourite }, true);
-    PreparedFile prepared(save.file, text.data(), text.size());
-    const Renamed result = (PresetFolderLock(), prepared.putInPlace(!save.isNew));
-
-    const FileStamp stamp = stampOf(save.file);
-    const EngineGate::Visit visit(gate);
-    if (result != Renamed::done) {
-        if (copy->sound == fx_chain.editor.LOADS) fx_chain.preset.note(before);
-        post(report::PresetNotSaved{ .ticket = save.ticket, .isTaken = result == Renamed::taken });
-        return false;
-    }
-    tellSaved(*copy, stamp, save);
-    if (!save.isQuiet) post({ report::PresetAdded{}, CommandText(save.file.getFullPathName().toRawUTF8()) });
-    return true;
-}
-
-/// The sound now belongs to this file, unless another one plays by now.
-void KELOAudioProcessor::tellSaved(const SoundCopy& saved, const FileStamp& stamp, const PresetSave& how) {
-    auto& preset = fx_chain.preset;
-    const auto name = presetNameOf(how.file);
-    if (!how.isCopy && saved.sound == fx_chain.editor.LOADS) {
-        kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, name.toRawUTF8(), sizeof preset.PRESET_NAME);
-        preset.PRESET_FAVOURITE = how.isFavourite;
-        preset.file = stamp;
-        preset.isRestored = false;
-    }
-    post({ report::PresetSaved{ .ticket = how.ticket,
-                                .sound = saved.sound,
-                                .isQuiet = how.isQuiet,
-                                .isFavourite = how.isFavourite,
-                                .isEdited = preset.isEditedByHand(),
-                                .file = stamp },
-           CommandText(name.toRawUTF8()) });
-    if (preset.PRESET_EDITED == Edited::moved) post(report::PresetMoved{});
-}
-
-std::unique_ptr<SoundCopy> KELOAudioProcessor::takeEdited() {
-    if (!fx_chain.preset.isAutoSaved || !fx_chain.preset.isEditedByHand()) return nullptr;
-    // All new instances start with INIT: it only changes for players who have chosen it.
-    if (fx_chain.preset.isRestored && std::string_view(fx_chain.preset.PRESET_NAME) == "INIT") return nullptr;
-    fx_chain.preset.PRESET_EDITED = Edited::no;
-    return std::make_unique<SoundCopy>(fx_chain);
-}
-
-bool KELOAudioProcessor::autoSave(const SoundCopy& edited) {
-    const AutoSaved saved = saveInPlace(edited);
-    const EngineGate::Visit visit(gate);
-    if (saved.result == AutoSaved::done) {
-        tellSaved(edited, saved.stamp, { .file = saved.file, .isFavourite = edited.isFavourite, .isQuiet = true });
-        return true;
-    }
-    if (edited.sound == fx_chain.editor.LOADS) fx_chain.markEdited();
-    if (saved.result == AutoSaved::missing) return true;
-    post({ report::PresetNotSaved{}, CommandText(edited.name.toRawUTF8()) });
-    return false;
-}
-
-bool KELOAudioProcessor::saveEdited(int request) {
-    late_saves.tryAgain();
-    std::unique_ptr<SoundCopy> edited;
-    {
-        const EngineGate::Visit visit(gate);
-        if (preset_change.isCurrent(request)) edited = takeEdited();
-    }
-    return edited == nullptr || autoSave(*edited);
-}
-
-void KELOAudioProcessor::callMidiPreset(PresetCall call) {
-    const auto file = midiPresets.find(call.key);
-    if (file == juce::File()) return;
-    const auto load = readPreset(file);
-    std::unique_ptr<PresetLoad> overtaken;
-    std::unique_ptr<SoundCopy> edited;
-    const auto apply = [&] {
-        const EngineGate::Visit visit(gate);
-        if (load->error != PresetError::none) return post(report::PresetNotLoaded{ .error = load->error });
-        if (!preset_change.isNewest(call.choice)) return;
-        edited = takeEdited();
-        overtaken = preset_change.cancelFor(call.choice);
-        // Called again while it is being edited: the file is about to hold what plays.
-        if (edited != nullptr && edited->name == presetNameOf(file)) return tellKept(*this, 0);
-        // The window asks whether to keep the learnt knobs. On a stage nobody could answer, so they stay, unless the
-        // preset brings its own or the player has already said no.
-        const auto learnt = fx_chain.midi.MIDIMAP;
-        const bool areKept = !learnt.empty() && fx_chain.midi.LEARN_PANEL_VALUE != 0;
-        if (areKept) load->defaultMidiMap.reset();
-        load->applyTo(fx_chain);
-        if (areKept) fx_chain.MIDIMAP_restore(learnt);
-        bridge.cut();
-    };
-    apply();
-    if (edited != nullptr) late_saves.add(std::move(edited));
-}
-
-EngineVisit KELOAudioProcessor::visits() {
-    return [this](const std::function<void()>& work) {
-        const EngineGate::Visit visit(gate);
-        work();
-    };
-}
-
-void KELOAudioProcessor::rebuildStructure() {
-    fx_chain.Rebuild_FX_and_send_to_GUI(true, visits());
-}
-
 // ------------------------------------------------------------------------------------------------ preferences
 
 bool KELOAudioProcessor::get_ZARN_Preference(int index) {
@@ -486,10 +298,18 @@ void KELOAudioProcessor::serve() {
         command.reset();
     }
     if (mustShowAgain) sendEditedGenerator();
-    for (PresetCall call; presetCalls.pop(call);) {
-        callMidiPreset(call);
-        openPresetCalls.fetch_sub(1, std::memory_order_release);
-    }
+    presets.loadCalled();
+}
+
+EngineVisit KELOAudioProcessor::visits() {
+    return [this](const std::function<void()>& work) {
+        const EngineGate::Visit visit(gate);
+        work();
+    };
+}
+
+void KELOAudioProcessor::rebuildStructure() {
+    fx_chain.Rebuild_FX_and_send_to_GUI(true, visits());
 }
 
 void KELOAudioProcessor::release(std::unique_ptr<PresetLoad> load) noexcept {

@@ -5,16 +5,15 @@
 
 #include "engine/chain/engine_fx_chain.h"
 #include "plugin/command_channel.h"
-#include "plugin/edited_sound.h"
 #include "plugin/engine_gate.h"
 #include "plugin/grid_session.h"
 #include "plugin/hosts/host_name.h"
 #include "plugin/hosts/returned_state.h"
 #include "plugin/message_clock.h"
-#include "plugin/midi_presets.h"
 #include "plugin/output_bridge.h"
 #include "plugin/presence.h"
 #include "plugin/preset_change.h"
+#include "plugin/presets.h"
 #include "plugin/service_thread.h"
 #include "plugin/transport_follower.h"
 
@@ -45,16 +44,6 @@ struct GeneratorCopy {
 struct ShapeSnapshot {
     KELO_SHAPE_Store shape;
     int rate = -1;  // the step of the rate control at which it was heard, -1 = no such control
-};
-
-struct PresetSave {
-    juce::File file;
-    int ticket = 0;
-    int sound = 0;  // see EditorSession::LOADS: no other one is saved. 0 = whichever plays
-    bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;  // the browser isn't asked to list the file
-    bool isCopy = false;   // the current preset keeps its name and still counts as edited
-    bool isNew = false;    // the file must not exist yet
 };
 
 /// Whether a window is open, and which one. Written by the window. The engine notices a new window even if the old one
@@ -110,16 +99,6 @@ public:
 
     void getStateInformation(juce::MemoryBlock& destination) override;
     void setStateInformation(const void* data, int bytes) override;
-
-    // --- Presets
-    std::unique_ptr<PresetLoad> readPreset(const juce::File& file);        // [outside]
-    std::unique_ptr<PresetLoad> readPreset(const juce::XmlElement& root);  // [outside]
-    void deliverPreset(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
-    /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
-    void keepPreset(int request, int ticket);  // [outside]
-    bool savePreset(const PresetSave& save);   // [outside]
-    /// An auto-save before this change. False if it has failed: then keep the present sound. [service]
-    bool saveEdited(int request);
 
     /// Call after every change to the generators' structure. The sound goes on meanwhile. [service thread]
     void rebuildStructure();
@@ -184,7 +163,8 @@ public:
     std::vector<ShapeSnapshot> shape_snapshots;  // up to SG::maxShapes
     ChangesManager<FaceStep> face_undo;
     GridSession grid_session{ *this };
-    LateSaves late_saves{ [this](const SoundCopy& edited) { return autoSave(edited); } };
+
+    Presets presets{ gate, fx_chain, preset_change, bridge };
 
 private:
     struct Block;  // one block of the host, channel by channel
@@ -194,15 +174,6 @@ private:
 
     void tick();   // [message]
     void serve();  // [outside] the service thread's work
-    struct PresetCall {
-        MidiPresetKey key;
-        int choice = 0;
-    };
-    void callMidiPreset(PresetCall call);
-    /// What an auto-save session must save before another sound takes its place, or null. [gate]
-    std::unique_ptr<SoundCopy> takeEdited();
-    bool autoSave(const SoundCopy& edited);                                                 // [outside]
-    void tellSaved(const SoundCopy& saved, const FileStamp& stamp, const PresetSave& how);  // [gate]
     void followPreference(int index, bool on) noexcept;
 
     /// Whether the host renders faster than it plays. Many don't tell that to a VST2. The first blocks can't know it,
@@ -281,7 +252,6 @@ private:
     juce::MidiBuffer missedMidi;             // of blocks that found the gate shut
     float note_value = 0.5f;                 // of the last key
     KELO_HOST_PARAM* noteControl = nullptr;  // a keyboard plays it
-    MidiPresets midiPresets;                 // [service thread]
 
     // Preferences that the engine itself acts on
     std::atomic<bool> pref_use_PRESETCH2{ false }, pref_fastanimation{ true }, pref_midi_to_note{ true },
@@ -300,8 +270,6 @@ private:
 
     // To the service thread
     CommandRing commandsForService;
-    SpscRing<PresetCall, 256> presetCalls;
-    std::atomic<int> openPresetCalls{ 0 };  // a bounce waits for them
     SpscRing<std::unique_ptr<PresetLoad>, 64> spentLoads;
     ServiceThread service{ [this] { serve(); } };  // last: it starts at once and uses everything above
 };

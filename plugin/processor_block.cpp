@@ -100,7 +100,7 @@ void KELOAudioProcessor::processBlockBypassed(juce::AudioBuffer<float>& buffer, 
 
 void KELOAudioProcessor::play(Block& block) noexcept {
     const FlushToZero flushing;
-    const auto awaitsPreset = [this] { return openPresetCalls.load(std::memory_order_acquire) > 0; };
+    const auto awaitsPreset = [this] { return presets.isCalled(); };
     block.isAfterGap = wasPassedThrough;
     if (isBouncing() ? gate.enterPatiently(isNonRealtime(), awaitsPreset) : gate.tryEnter()) {
         runBlock(block);
@@ -299,10 +299,7 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
         if (callsPresets && channel == 2) {
             const MidiPresetKey key{ isNoteOn ? number : -1, kind == 0xc0 ? number : -1 };
             if (key.note < 0 && key.program < 0) continue;
-            if (PresetCall call{ key, preset_change.announce() }; presetCalls.push(call)) {
-                openPresetCalls.fetch_add(1, std::memory_order_relaxed);
-                service.wake();
-            }
+            if (presets.call(key)) service.wake();
         } else if (isNoteOn && pref_midi_to_note.load(std::memory_order_relaxed)) {
             note_value = static_cast<float>(number) / 127.0f;
             if (noteControl == nullptr) continue;

@@ -74,7 +74,7 @@ Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Tu
         listeners.emplace_back([&, i] {
             KELOAudioProcessor& plugin = *plugins[i];
             plugin.reset();
-            plugin.readPreset(*document.root)->applyTo(plugin.fx_chain);
+            plugin.presets.read(*document.root)->applyTo(plugin.fx_chain);
             plugin.fx_chain.HOST_PARAM_notify_host();
             for (const Turn& turn : turns)
                 for (auto* const parameter : plugin.getParameters())

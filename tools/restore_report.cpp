@@ -48,7 +48,7 @@ Sound songOf(double seconds, double rate) {
 }
 
 void load(KELOAudioProcessor& plugin, const juce::File& preset) {
-    plugin.readPreset(preset)->applyTo(plugin.fx_chain);
+    plugin.presets.read(preset)->applyTo(plugin.fx_chain);
     plugin.fx_chain.HOST_PARAM_notify_host();
 }
 

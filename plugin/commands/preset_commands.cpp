@@ -19,25 +19,25 @@ void beginLoad(Processor& processor, command::LoadPreset& load, COMMAND_POST& re
 
 void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& record) {
     if (record.text.isEmpty()) return;
-    if (!processor.saveEdited(load.request)) return processor.keepPreset(load.request, load.ticket);
-    auto preset = processor.readPreset(juce::File(juce::String::fromUTF8(record.text.c_str())));
+    if (!processor.presets.saveEdited(load.request)) return processor.presets.keepPresent(load.request, load.ticket);
+    auto preset = processor.presets.read(juce::File(juce::String::fromUTF8(record.text.c_str())));
     preset->ticket = load.ticket;
-    processor.deliverPreset(load.request, std::move(preset));
+    processor.presets.deliver(load.request, std::move(preset));
     processor.tellHostOfChange();
 }
 
 void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& record) {
     const auto path = juce::String::fromUTF8(record.text.c_str());
     if (path.isEmpty() || !juce::File::isAbsolutePath(path)) return;
-    processor.late_saves.tryAgain();
-    processor.savePreset({ .file = path,
-                           .ticket = save.ticket,
-                           .sound = save.sound,
-                           .isUsers = save.isUsers,
-                           .isFavourite = save.isFavourite,
-                           .isQuiet = save.isQuiet,
-                           .isCopy = save.isCopy,
-                           .isNew = save.isNew });
+    processor.presets.saveLate();
+    processor.presets.save({ .file = path,
+                             .ticket = save.ticket,
+                             .sound = save.sound,
+                             .isUsers = save.isUsers,
+                             .isFavourite = save.isFavourite,
+                             .isQuiet = save.isQuiet,
+                             .isCopy = save.isCopy,
+                             .isNew = save.isNew });
 }
 
 void followFile(Processor& processor, const command::SetPresetFile& change, COMMAND_POST& record) {

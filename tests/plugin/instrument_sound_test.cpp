@@ -184,7 +184,7 @@ TEST_F(Listening, EveryFactoryPresetIsASoundOfItsOwn) {
         const auto name = file.fromLastOccurrenceOf(":END", false, false);
         const auto document = readPresetText(file);
         ASSERT_NE(document.root, nullptr) << name;
-        plugin.readPreset(*document.root)->applyTo(plugin.fx_chain);
+        plugin.presets.read(*document.root)->applyTo(plugin.fx_chain);
         const auto sound = settled(render(plugin, input, {}).sound);
         EXPECT_LT(peakDbOf(sound), -1.0) << name;
         EXPECT_LT(peakDbOf(settled(render(plugin, silence, {}).sound)), -100.0) << name << " sounds by itself";
@@ -213,7 +213,7 @@ TEST_F(Listening, DriftsMoveAMonoSoundToBothSides) {
         const auto name = file.fromLastOccurrenceOf(":END", false, false);
         if (!name.startsWith("Drift ")) continue;
         KELOAudioProcessor plugin;
-        plugin.readPreset(*readPresetText(file).root)->applyTo(plugin.fx_chain);
+        plugin.presets.read(*readPresetText(file).root)->applyTo(plugin.fx_chain);
         const auto sound = settled(render(plugin, steadyTone(2.5), settings).sound);
         float leftmost = 1.0f, rightmost = 1.0f;
         for (int start = 0, length = 2400; start + length <= sound.getNumSamples(); start += length) {

@@ -193,7 +193,7 @@ TEST_F(Playing, ClosesOnAnotherThreadWhileItReportsToTheHost) {
             Host host;
             auto plugin = std::make_unique<KELOAudioProcessor>();
             plugin->addListener(&host);
-            plugin->readPreset(presetFolder().getChildFile("Bass Engine.txt"))->applyTo(plugin->fx_chain);
+            plugin->presets.read(presetFolder().getChildFile("Bass Engine.txt"))->applyTo(plugin->fx_chain);
             for (int i = 0; i < 5000 && !host.isBusy; ++i) juce::Thread::sleep(1);
             plugin.reset();
         }
@@ -216,7 +216,7 @@ TEST_F(Playing, SurvivesAHostThatServesMessagesDuringAReport) {
     Host host;
     KELOAudioProcessor plugin;
     plugin.addListener(&host);
-    plugin.readPreset(presetFolder().getChildFile("Bass Engine.txt"))->applyTo(plugin.fx_chain);
+    plugin.presets.read(presetFolder().getChildFile("Bass Engine.txt"))->applyTo(plugin.fx_chain);
     EXPECT_TRUE(test::pumpUntil([&] { return host.reports > 5; }));
     plugin.removeListener(&host);
 }
@@ -317,7 +317,7 @@ TEST_F(Playing, TwoBouncesFromOnePlaceSoundTheSame) {
     const auto song = makeTestSound(TestSound::pad, 1.0, 48000.0);
     const auto bounce = [&](const juce::File& preset, int standing) {
         KELOAudioProcessor plugin;
-        plugin.readPreset(preset)->applyTo(plugin.fx_chain);
+        plugin.presets.read(preset)->applyTo(plugin.fx_chain);
         juce::AudioBuffer<float> input(2, standing + song.getNumSamples());
         for (int c : { 0, 1 }) {
             input.copyFrom(c, 0, song, c, 0, standing);
@@ -366,7 +366,7 @@ TEST_F(Playing, ABounceSoundsTheSameWhereverItsBlocksBegin) {
         for (const Case& c : cases) {
             const auto bounce = [&](int firstBlock, int otherBlocks) {
                 KELOAudioProcessor plugin;
-                plugin.readPreset(presetFolder().getChildFile(juce::String(c.preset) + ".txt"))
+                plugin.presets.read(presetFolder().getChildFile(juce::String(c.preset) + ".txt"))
                     ->applyTo(plugin.fx_chain);
                 RenderSettings settings;
                 settings.sampleRate = rate;
@@ -392,7 +392,7 @@ TEST_F(Playing, ABounceSoundsTheSameHoweverEarlyItBegins) {
     for (const char* const preset : { "INIT", "Play Gong", "Drift Foghorn", "Wild Siren" }) {
         const auto bounce = [&](int early, bool hasPlayed = false) {
             KELOAudioProcessor plugin;
-            plugin.readPreset(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
+            plugin.presets.read(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
             if (hasPlayed) {  // and was stopped before the first beat
                 RenderSettings live;
                 live.isOffline = false;
@@ -424,7 +424,7 @@ TEST_F(Playing, ABounceGoesOnWhereTheSongSoundsBeforeItsFirstBeat) {
     for (const char* const preset : { "INIT", "Drift Foghorn" }) {
         const auto bounce = [&](double firstBeat) {
             KELOAudioProcessor plugin;
-            plugin.readPreset(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
+            plugin.presets.read(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
             RenderSettings settings;
             settings.blockSizes = { 1000 };
             settings.transport = { { 0.0, TransportMove::jump, firstBeat } };
@@ -477,7 +477,7 @@ TEST_F(Playing, ABounceSoundsAsInANewPlugIn) {
     settings.blockSizes = { 37 };
     const KELOAudioProcessor installer;
     const auto load = [this](KELOAudioProcessor& plugin, const char* preset) {
-        plugin.readPreset(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
+        plugin.presets.read(presetFolder().getChildFile(juce::String(preset) + ".txt"))->applyTo(plugin.fx_chain);
         plugin.fx_chain.HOST_PARAM_notify_host();
     };
     for (const char* preset : { "INIT", "Voice Choir", "Wild Circuit", "Drift Foghorn" }) {
@@ -500,14 +500,14 @@ TEST_F(Playing, ABounceBeginsWithThePresetThatWasJustChosen) {
     const KELOAudioProcessor installer;
     const auto file = presetFolder().getChildFile("Bass Fuzz.txt");
     KELOAudioProcessor reference;
-    reference.readPreset(file)->applyTo(reference.fx_chain);
+    reference.presets.read(file)->applyTo(reference.fx_chain);
     const auto expected = render(reference, steadyTone(0.1), {}).sound;
     for (const double seconds : { 0.02, 0.046 }) {
         KELOAudioProcessor plugin;
         RenderSettings live;
         live.isOffline = false;
         render(plugin, steadyTone(0.6), live);
-        plugin.deliverPreset(plugin.preset_change.begin(), plugin.readPreset(file));
+        plugin.presets.deliver(plugin.preset_change.begin(), plugin.presets.read(file));
         render(plugin, steadyTone(seconds), live);
         EXPECT_LT(largestDifference(render(plugin, steadyTone(0.1), {}).sound, expected), 1e-4f)
             << seconds << " s after the choice";
@@ -639,7 +639,7 @@ TEST_F(Playing, ABlockThatTheEffectsMissLeavesNoClickInThem) {
     constexpr int blockSize = 64, distance = 155 * blockSize, settled = 480;
     const auto play = [&](bool missesBlocks) {
         KELOAudioProcessor plugin;
-        plugin.readPreset(presetFolder().getChildFile("Voice Gnome.txt"))->applyTo(plugin.fx_chain);
+        plugin.presets.read(presetFolder().getChildFile("Voice Gnome.txt"))->applyTo(plugin.fx_chain);
         std::optional<EngineGate::Visit> visitor;
         RenderSettings live;
         live.isOffline = false;
@@ -860,7 +860,7 @@ TEST_F(Playing, ABypassDuringAChangeOfPresetDoesntClick) {
         bool isChosen = false;
         settings.beforeBlock = [&](double now) {
             if (now >= 0.3 && !std::exchange(isChosen, true))
-                plugin.deliverPreset(plugin.preset_change.begin(), plugin.readPreset(file));
+                plugin.presets.deliver(plugin.preset_change.begin(), plugin.presets.read(file));
         };
         const auto sound = render(plugin, steadyTone(0.8), settings).sound;
         EXPECT_LT(largestStep(sound, 9600), 1.5f * largestStep(sound, 4800, 14400)) << bypassed;
@@ -899,7 +899,7 @@ TEST_F(Playing, TheLastChosenPresetStays) {
         play({});
 
         const auto last = mouseIsLast ? picked : presetFolder().getChildFile("Bass Growl.txt");
-        reference.readPreset(last)->applyTo(reference.fx_chain);
+        reference.presets.read(last)->applyTo(reference.fx_chain);
         stateOf(plugin);  // and saving a project for the one that the mouse has chosen
         for (const char* name : { "Pulse", "Talk", "Drive", "Rate", "Vowel" })
             EXPECT_NEAR(control(plugin, name).getValue(), control(reference, name).getValue(), 0.0001f)

@@ -39,7 +39,7 @@ protected:
     /// Presets are told apart by one control. This is where its file has it.
     static float storedTalk(const juce::String& preset) {
         KELOAudioProcessor reader;
-        reader.readPreset(presetFile(preset))->applyTo(reader.fx_chain);
+        reader.presets.read(presetFile(preset))->applyTo(reader.fx_chain);
         return control(reader, "Talk").getValue();
     }
     static juce::MemoryBlock stateOf(juce::AudioProcessor& plugin) {

@@ -106,12 +106,12 @@ TEST_F(Presets, ComeBackAsTheyWereSaved) {
     author.fx_chain.get_SG(gate)->SG_LFO_SHAPE = { drawn, KELO_SHAPE_Store::diagonal() };
 
     const auto file = presetFolder().getChildFile("Mine: loud.txt");
-    author.savePreset({ .file = file });
+    author.presets.save({ .file = file });
     const auto text = file.loadFileAsString();
     EXPECT_TRUE(text.startsWith("ZARN Tovex_PRESET:"));
     EXPECT_TRUE(text.endsWith(":ENDMine- loud(A00)")) << text.getLastCharacters(30);
 
-    const auto load = reader.readPreset(file);
+    const auto load = reader.presets.read(file);
     ASSERT_EQ(load->error, PresetError::none);
     load->applyTo(reader.fx_chain);
     for (const auto* const parameter : author.getParameters()) {
@@ -152,7 +152,7 @@ TEST_F(Presets, LockedControlsStayWhereTheyAre) {
         parameter->setValue(1.0f - 0.9f * parameter->getDefaultValue());
     render(author, steadyTone(0.02), {});
     const auto file = presetFolder().getChildFile("All Different.txt");
-    author.savePreset({ .file = file });
+    author.presets.save({ .file = file });
     // One digit for each element of the face, in its order: PULSE and RATE are locked, and nothing is locked beyond the
     // end of the file.
     const auto locks = home.getChildFile("ZARN Audio/ZARN Tovex/Preferences/userlock.txt");
@@ -177,7 +177,7 @@ TEST_F(Presets, LockedControlsStayWhereTheyAre) {
         for (const auto* const parameter : plugin.getParameters())
             before[parameter->getName(64)] = parameter->getValue();
         plugin.fx_chain.preset.PresetLockMode = c.lockMode;
-        plugin.readPreset(file)->applyTo(plugin.fx_chain);
+        plugin.presets.read(file)->applyTo(plugin.fx_chain);
         std::set<juce::String> kept;
         for (const auto& [name, value] : before)
             if (std::abs(control(plugin, name).getValue() - value) < 1e-4f) kept.insert(name);
@@ -208,7 +208,7 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
         { "../Missing/Three.txt", true, { { notSaved, "" } } },
     };
     for (const Case& c : cases) {
-        plugin.savePreset({ .file = at(c.path), .isQuiet = c.isQuiet });
+        plugin.presets.save({ .file = at(c.path), .isQuiet = c.isQuiet });
         auto reports = reportsOf(plugin);
         std::erase_if(reports, [](const auto& report) {
             return report.first != saved && report.first != added && report.first != notSaved;
@@ -230,7 +230,7 @@ TEST_F(Presets, AnEditStaysOneWhenItsSaveFailsWhileTheSongMovesAControl) {
 
     auto busy = std::make_unique<PresetFolderLock>();  // another window is filing presets
     std::thread saving(
-        [&] { EXPECT_FALSE(plugin.savePreset({ .file = presetFolder().getChildFile("INIT.txt"), .isNew = true })); });
+        [&] { EXPECT_FALSE(plugin.presets.save({ .file = presetFolder().getChildFile("INIT.txt"), .isNew = true })); });
     while (isEdited()) juce::Thread::sleep(1);
     control(plugin, "Talk").setValue(0.7f);
     render(plugin, steadyTone(0.01), {});
@@ -399,7 +399,7 @@ TEST_F(Presets, MoveWhatTheHostHasRestored) {
     RenderSettings live;
     live.isOffline = false;
     render(plugin, steadyTone(0.1), live);
-    plugin.readPreset(presetFolder().getChildFile("INIT.txt"))->applyTo(plugin.fx_chain);
+    plugin.presets.read(presetFolder().getChildFile("INIT.txt"))->applyTo(plugin.fx_chain);
     EXPECT_EQ(control(plugin, "Drive").getValue(), 0.0f);
 }
 
@@ -421,7 +421,7 @@ TEST_F(Presets, HostileNumbersAreTamed) {
             for (auto* child : element.getChildIterator()) poison(*child);
         };
         poison(*root);
-        const auto load = plugin.readPreset(*root);
+        const auto load = plugin.presets.read(*root);
         ASSERT_EQ(load->error, PresetError::none);
         load->applyTo(plugin.fx_chain);
         for (const auto* const parameter : plugin.getParameters())

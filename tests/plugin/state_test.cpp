@@ -174,7 +174,7 @@ TEST_F(State, HoldsThePresetThatIsStillFadingIn) {
     render(plugin, steadyTone(0.02), {});
 
     KELOAudioProcessor reference, reopened;
-    reference.readPreset(chosen)->applyTo(reference.fx_chain);
+    reference.presets.read(chosen)->applyTo(reference.fx_chain);
     reference.fx_chain.HOST_PARAM_notify_host();
     restore(reopened, stateOf(plugin));
     for (const char* name : { "Pulse", "Talk", "Drive", "Rate", "Chord" })

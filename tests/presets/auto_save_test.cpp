@@ -26,7 +26,7 @@ protected:
         control(author, "Sway").setValue(swayOf(name));
         control(author, "Talk").setValue(talk);
         render(author, steadyTone(0.01), {});
-        ASSERT_TRUE(author.savePreset({ .file = presetFile(name) }));
+        ASSERT_TRUE(author.presets.save({ .file = presetFile(name) }));
     }
     /// All files of a preset: its own, and those that were written beside it or moved to a pack.
     std::vector<float> editsOf(const juce::String& wanted) {
@@ -34,7 +34,7 @@ protected:
         for (const auto& file : listFiles(presetFolder(), ".txt")) {
             const auto name = file.getFileNameWithoutExtension();
             if (!name.startsWith(wanted)) continue;
-            reader.readPreset(file)->applyTo(reader.fx_chain);
+            reader.presets.read(file)->applyTo(reader.fx_chain);
             edits.push_back(control(reader, "Talk").getValue());
             EXPECT_NEAR(control(reader, "Sway").getValue(), swayOf(name), 1e-4f) << "another sound in " << name;
         }

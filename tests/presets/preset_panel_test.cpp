@@ -400,7 +400,7 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
     const auto addSoundOf = [&](const juce::File& file, std::set<int>& sounds) {
         const auto sound = file.loadFileAsString().upToLastOccurrenceOf(":END", false, false);
         if (!known.contains(sound)) {
-            const auto load = reader.readPreset(file);
+            const auto load = reader.presets.read(file);
             if (load->error != PresetError::none) return;
             load->applyTo(reader.fx_chain);
             known[sound] = juce::roundToInt(10000.0f * control(reader, "Talk").getValue());

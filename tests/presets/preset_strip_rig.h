@@ -109,7 +109,7 @@ protected:
         KELOAudioProcessor author;
         control(author, "Talk").setValue(talk);
         render(author, steadyTone(0.01), {});
-        ASSERT_TRUE(author.savePreset({ .file = presetFile(name), .isFavourite = isFavourite }));
+        ASSERT_TRUE(author.presets.save({ .file = presetFile(name), .isFavourite = isFavourite }));
     }
 };
 

@@ -1,0 +1,74 @@
+// Presets between their files and the engine: reads and delivers them, saves what plays, and loads those that MIDI
+// calls. All work on files is done outside the gate. It is entered only for moments, and what sounds then may be
+// another preset.
+#pragma once
+
+#include "engine/dsp/toolbox/spsc_ring.h"
+#include "plugin/edited_sound.h"
+#include "plugin/midi_presets.h"
+#include "plugin/preset_change.h"
+
+#include <atomic>
+
+namespace tovex {
+
+class EngineGate;
+class OutputBridge;
+
+struct PresetSave {
+    juce::File file;
+    int ticket = 0;
+    int sound = 0;  // see EditorSession::LOADS: no other one is saved. 0 = whichever plays
+    bool isUsers = false, isFavourite = false;
+    bool isQuiet = false;  // the browser isn't asked to list the file
+    bool isCopy = false;   // the current preset keeps its name and still counts as edited
+    bool isNew = false;    // the file must not exist yet
+};
+
+class Presets {
+public:
+    Presets(EngineGate& gateToEngine, Engine_FX_Chain& engine, PresetChange& changeOfSound, OutputBridge& output)
+        : gate(gateToEngine), chain(engine), change(changeOfSound), bridge(output) {}
+
+    std::unique_ptr<PresetLoad> read(const juce::File& file);        // [outside]
+    std::unique_ptr<PresetLoad> read(const juce::XmlElement& root);  // [outside]
+    void deliver(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
+    /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
+    void keepPresent(int request, int ticket);  // [outside]
+    bool save(const PresetSave& wanted);        // [outside]
+
+    // --- Auto-save sessions
+    /// An auto-save before this change. False if it has failed: then keep the present sound. [service]
+    bool saveEdited(int request);
+    /// Call it before a preset is saved: one that still waits for room may be the same. [service]
+    void saveLate() { late.tryAgain(); }
+
+    // --- Presets called by MIDI
+    /// True if the service thread has to load it. [audio]
+    bool call(MidiPresetKey key) noexcept;
+    bool isCalled() const noexcept { return openCalls.load(std::memory_order_acquire) > 0; }  // a bounce waits for it
+    void loadCalled();                                                                        // [service]
+
+private:
+    struct Call {
+        MidiPresetKey key;
+        int choice = 0;
+    };
+    void load(const Call& call);
+    /// What an auto-save session must save before another sound takes its place, or null. [gate]
+    std::unique_ptr<SoundCopy> takeEdited();
+    bool autoSave(const SoundCopy& edited);                                                 // [outside]
+    void tellSaved(const SoundCopy& saved, const FileStamp& stamp, const PresetSave& how);  // [gate]
+    void tellKept(int ticket);                                                              // [gate]
+
+    EngineGate& gate;
+    Engine_FX_Chain& chain;
+    PresetChange& change;
+    OutputBridge& bridge;
+    LateSaves late{ [this](const SoundCopy& edited) { return autoSave(edited); } };
+    MidiPresets files;  // [service]
+    SpscRing<Call, 256> calls;
+    std::atomic<int> openCalls{ 0 };
+};
+
+}  // namespace tovex
