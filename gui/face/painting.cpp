@@ -249,7 +249,7 @@ void paintRangeBar(const Canvas& canvas, const FFX_Element& element, Span span, 
 }
 
 /// Fills the shape in an edge table with one colour that fades from row to row. Four shapes change in each frame, and
-/// JUCE's gradient, which is calculated for every pixel, took a sixth of the frame's time.
+/// JUCE's gradient, which is calculated for every pixel, would take a sixth of its time.
 class FadingFill {
 public:
     FadingFill(juce::Image& picture, juce::Rectangle<int> bounds, juce::Colour colour, float top, float bottom)
@@ -526,20 +526,6 @@ void paintCover(const Canvas& canvas, const FFX_Element& element, const Cover& c
     isRound ? g.fillEllipse(area) : g.fillRoundedRectangle(area, corner);
     g.setColour(cover.frame);
     isRound ? g.drawEllipse(area, cover.thickness) : g.drawRoundedRectangle(area, corner, cover.thickness);
-}
-
-juce::Path markPath() {
-    juce::Path path;
-    path.startNewSubPath(0.0f, 26.0f);
-    constexpr int points = 40;
-    for (int i = 0; i <= points; ++i) {
-        const float t = static_cast<float>(i) / points;
-        path.lineTo(24.0f + 62.0f * t, 26.0f - 22.0f * std::sin(2.0f * pi * t) * std::min(1.0f, 2.2f * t));
-    }
-    constexpr Point steps[] = { { 100, 26 }, { 100, 8 },  { 118, 8 },  { 118, 44 }, { 138, 44 }, { 138, 0 },
-                                { 158, 0 },  { 158, 52 }, { 176, 52 }, { 176, 26 }, { 190, 26 } };
-    for (const Point step : steps) path.lineTo(step);
-    return path;
 }
 
 }  // namespace tovex::face

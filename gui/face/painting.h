@@ -54,7 +54,4 @@ struct Cover {
 };
 void paintCover(const Canvas& canvas, const FFX_Element& element, const Cover& cover);
 
-/// The mark: a line that melts from still through a wave into steps, in a box of 190 x 52.
-juce::Path markPath();
-
 }  // namespace tovex::face

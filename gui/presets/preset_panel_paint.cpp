@@ -26,20 +26,6 @@ juce::Path iconPath(const char* strokes) {
     return juce::Drawable::parseSVGPath(strokes);
 }
 
-/// A line that melts from still through a wave into steps, 190 wide and 52 high.
-juce::Path makeMark() {
-    juce::Path mark;
-    mark.startNewSubPath(0.0f, 26.0f);
-    for (int i = 0; i <= 40; ++i) {
-        const float t = static_cast<float>(i) / 40.0f;
-        mark.lineTo(24.0f + 62.0f * t, 26.0f - 22.0f * std::sin(2.0f * pi * t) * std::min(1.0f, 2.2f * t));
-    }
-    constexpr float steps[][2] = { { 100, 26 }, { 100, 8 },  { 118, 8 },  { 118, 44 }, { 138, 44 }, { 138, 0 },
-                                   { 158, 0 },  { 158, 52 }, { 176, 52 }, { 176, 26 }, { 190, 26 } };
-    for (const auto& [x, y] : steps) mark.lineTo(x, y);
-    return mark;
-}
-
 juce::Path makeStar() {
     juce::Path star;
     for (int i = 0; i < 10; ++i) {
@@ -120,7 +106,7 @@ void KELO_GUI_PRESET::paintOverChildren(juce::Graphics& g) {
 }
 
 void KELO_GUI_PRESET::paintLogo(juce::Graphics& g) const {
-    static const juce::Path mark = makeMark();
+    static const juce::Path mark = markPath();
     static const juce::Path web =
         iconPath("M8 32 C8 0 56 0 56 32 C56 64 8 64 8 32 Z M8 32 L56 32 M32 8 C16 20 16 44 32 56 C48 44 48 20 32 8 Z");
     const float width = static_cast<float>(getWidth()), height = static_cast<float>(getHeight());

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <numbers>
 
 namespace tovex {
 namespace {
@@ -57,6 +59,22 @@ float widthOf(const juce::String& text, const juce::Font& font) {
 #else
     return juce::GlyphArrangement::getStringWidth(font, text);
 #endif
+}
+
+juce::Path markPath() {
+    juce::Path path;
+    path.startNewSubPath(0.0f, 26.0f);
+    constexpr int points = 40;
+    for (int i = 0; i <= points; ++i) {
+        const float t = static_cast<float>(i) / points;
+        path.lineTo(24.0f + 62.0f * t,
+                    26.0f - 22.0f * std::sin(2.0f * std::numbers::pi_v<float> * t) * std::min(1.0f, 2.2f * t));
+    }
+    constexpr juce::Point<float> steps[] = { { 100, 26 }, { 100, 8 },  { 118, 8 }, { 118, 44 },
+                                             { 138, 44 }, { 138, 0 },  { 158, 0 }, { 158, 52 },
+                                             { 176, 52 }, { 176, 26 }, { 190, 26 } };
+    for (const auto step : steps) path.lineTo(step);
+    return path;
 }
 
 }  // namespace tovex

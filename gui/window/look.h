@@ -1,4 +1,5 @@
-// Fonts and colours of the window, by their purpose. The plug-in contains its fonts, so all systems draw the same.
+// Fonts and colours of the window, by their purpose, and the mark. The plug-in contains its fonts, so all systems draw
+// the same.
 #pragma once
 
 #include <juce_graphics/juce_graphics.h>
@@ -18,6 +19,9 @@ juce::Font editorFont(FontRole role, float height);
 
 /// In pixels, of a single line.
 float widthOf(const juce::String& text, const juce::Font& font);
+
+/// The mark: a line that melts from still through a wave into steps, in a box of 190 x 52.
+juce::Path markPath();
 
 /// The dark panels: everything but the face.
 namespace panelColour {
