@@ -17,10 +17,6 @@ namespace {
 
 constexpr int rateSteps = 25;
 
-struct ElementKind {
-    enum { followCurve = 9, morphCurve = 10, knob = 17 };
-};
-
 }  // namespace
 
 KELO_GUI_MAIN::KELO_GUI_MAIN(EditorContext& window, float ratio)
@@ -134,7 +130,7 @@ const FFX_Element* KELO_GUI_MAIN::findElement(std::initializer_list<int> types, 
 }
 
 const FFX_Element* KELO_GUI_MAIN::rateKnob() const {
-    return findElement({ ElementKind::knob }, "RATE:");
+    return findElement({ ElementType::knob }, "RATE:");
 }
 
 int KELO_GUI_MAIN::rateChoice() const {
@@ -143,14 +139,14 @@ int KELO_GUI_MAIN::rateChoice() const {
 }
 
 void KELO_GUI_MAIN::captureAllMorphs() {
-    const auto* const curve = findElement({ ElementKind::followCurve, ElementKind::morphCurve }, "MORPHMENUDST1");
+    const auto* const curve = findElement({ ElementType::followCurve, ElementType::morphCurve }, "MORPHMENUDST1");
     if (curve != nullptr)
         post(command::SnapshotShapes{ .generator = { 0, curve->level, 0, curve->index }, .rate = rateChoice() });
 }
 
 void KELO_GUI_MAIN::captureMorph() {
     const auto* const curve =
-        findElement({ ElementKind::followCurve, ElementKind::morphCurve }, "MORPHMENUDST1", view.hoveredElement());
+        findElement({ ElementType::followCurve, ElementType::morphCurve }, "MORPHMENUDST1", view.hoveredElement());
     const auto found = std::ranges::find(view.elements(), curve, &std::unique_ptr<FFX_Element>::get);
     if (curve == nullptr) return;
     const auto* const shown = view.shapeOf(static_cast<int>(found - view.elements().begin()));
@@ -161,7 +157,7 @@ void KELO_GUI_MAIN::captureMorph() {
 }
 
 void KELO_GUI_MAIN::applyMorphs() {
-    const auto* const curve = findElement({ ElementKind::followCurve, ElementKind::morphCurve }, "MORPHMENUDST1");
+    const auto* const curve = findElement({ ElementType::followCurve, ElementType::morphCurve }, "MORPHMENUDST1");
     if (curve == nullptr) return;
     const auto* const rate = rateKnob();
     post(command::ApplySnapshots{ .generator = { 0, curve->level, 0, curve->index },

@@ -24,7 +24,8 @@ struct ElementKind {
 /// By SG_GUI_SHOWS_AS.
 // clang-format off
 constexpr ElementKind elementKinds[] = {
-    { 17 }, { 17 }, { 23 }, { 23 }, { 9, 0, true }, { 9, 0, true }, { 17 },  // knobs, selectors, curves
+    { ElementType::knob }, { ElementType::knob }, { ElementType::buttons }, { ElementType::buttons },
+    { ElementType::followCurve, 0, true }, { ElementType::followCurve, 0, true }, { ElementType::knob },
     { 1, 999 }, { 29, 998 }, { 7, 997 }, { 8, 996 }, { 35 },                 // back, front, plaques
     { 2, 995 }, { 3, 994 }, { 4, 993 }, { 35 }, { 5, 992 }, { 6, 991 },      // superforms
 };
@@ -77,10 +78,10 @@ struct Shown {
         if (static_cast<std::size_t>(showsAs) < std::size(elementKinds)) kind = elementKinds[showsAs];
         if (!kind.isCurve) return;
 
-        constexpr int morphingCurve = 10, otherCurve = 11;
         const bool isOwnCurve = showsAs == showsAsCurve;
         const bool showsFirst = mode == SgMode::follow || (isOwnCurve && mode == SgMode::wave);
-        if (isOwnCurve && !showsFirst) kind.type = mode == SgMode::lfo ? morphingCurve : otherCurve;
+        if (isOwnCurve && !showsFirst)
+            kind.type = mode == SgMode::lfo ? ElementType::morphCurve : ElementType::otherCurve;
         if (showsFirst)
             shape = source.get_Current_Follow_Curve();
         else if (mode == SgMode::lfo)

@@ -15,6 +15,11 @@ struct FFX_TRAIL_Struct {
     int currentPair = 0;
 };
 
+/// What FFX_ElementLook::type says. The other types are plates behind and in front of these.
+struct ElementType {
+    enum { followCurve = 9, morphCurve = 10, otherCurve = 11, knob = 17, steppedKnob = 19, buttons = 23 };
+};
+
 /// Everything that an element shares with a button made from it.
 struct FFX_ElementLook {
     int level = -1, index = -1;

@@ -18,7 +18,7 @@ Area atLeast(Area area, float side) noexcept {
 
 Area placeOf(const FFX_ElementLook& element, Point size) noexcept {
     const Area place(element.x * size.x, element.y * size.y, element.w * size.x, element.h * size.y);
-    const bool isScreen = element.type == followCurve || element.type == morphCurve;
+    const bool isScreen = element.type == ElementType::followCurve || element.type == ElementType::morphCurve;
     return isScreen ? place.toNearestInt().toFloat() : place;  // a dark screen has sharp edges
 }
 

@@ -14,16 +14,14 @@ namespace tovex::face {
 using Point = juce::Point<float>;
 using Area = juce::Rectangle<float>;
 
-enum ElementType { followCurve = 9, morphCurve = 10, otherCurve = 11, firstKnob = 17, steppedKnob = 19, buttons = 23 };
-
 inline bool isCurve(const FFX_Element& element) noexcept {
-    return element.type == followCurve || element.type == morphCurve;
+    return element.type == ElementType::followCurve || element.type == ElementType::morphCurve;
 }
 inline bool isKnob(const FFX_Element& element) noexcept {
-    return element.type >= firstKnob && element.type <= steppedKnob;
+    return element.type >= ElementType::knob && element.type <= ElementType::steppedKnob;
 }
 inline bool isButtons(const FFX_Element& element) noexcept {
-    return element.type == buttons;
+    return element.type == ElementType::buttons;
 }
 /// What the tags of a label mean, by their places in FFX_Element::props.
 struct Tag {

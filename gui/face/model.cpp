@@ -109,7 +109,7 @@ bool Model::hasRangeBar(int curve) const noexcept {
 int Model::findById(int level, int sg) const noexcept {
     for (int i = 0; i < size(); ++i)
         if (const FFX_Element* e = find(i);
-            e != nullptr && e->type >= followCurve && e->level == level && e->index == sg)
+            e != nullptr && e->type >= ElementType::followCurve && e->level == level && e->index == sg)
             return i;
     return -1;
 }

@@ -390,7 +390,7 @@ void paintKnob(const Canvas& canvas, const Model& model, int index, const Look& 
     }
     const float glow = index == look.glowing ? look.glow : 0.0f;
     const float end = (element.auxValue * 1.5f - 0.75f) * pi, style = element.styleValues[Style::ring];
-    const bool isStepped = style < 1.0f && (element.type == steppedKnob || style >= 0.01f);
+    const bool isStepped = style < 1.0f && (element.type == ElementType::steppedKnob || style >= 0.01f);
     const float piece = (1.0f + glow) * 0.03f * pi;
     const float from = isStepped ? end - piece : style >= 1.0f ? 0.0f : -0.75f * pi;
     const float hole = ringHole(element);
@@ -409,7 +409,9 @@ ShownValue shownValueOf(const Model& model, int index, Point size) {
     const FFX_Element& element = *model.find(index);
     if (isCurve(element)) {
         const KELO_SHAPE_Short* const curve = model.curveOf(index);
-        if (element.type != morphCurve || !model.isActive(index) || curve == nullptr || curve->speed <= 1.0f) return {};
+        if (element.type != ElementType::morphCurve || !model.isActive(index) || curve == nullptr ||
+            curve->speed <= 1.0f)
+            return {};
         return { valueTextOf(element, speedText(curve->speed).toStdString(), size), 1.0f };
     }
     const bool isAlwaysShown = valueShownBy(element.label) == ValueShown::always;
@@ -452,7 +454,8 @@ void paintGround(const Canvas& canvas, const Model& model, bool isContrasted) {
         if (areDrawnAsButtons(*element)) paintKeys(canvas, *element, keyTextColour(model.theme(), isContrasted));
     }
     for (int i = 0; i < model.size(); ++i)
-        if (const FFX_Element* element = model.visible(i); element != nullptr && element->type >= followCurve)
+        if (const FFX_Element* element = model.visible(i);
+            element != nullptr && element->type >= ElementType::followCurve)
             paintCaption(canvas, *element, textColourOf(*element, Paint::caption, model.theme(), isContrasted));
     paintMark(canvas);
 }

@@ -12,7 +12,7 @@ namespace {
 
 /// Where a curve of this speed is in its own cycle.
 float positionOn(const FFX_Element& element, const KELO_SHAPE_Short* curve) noexcept {
-    if (element.type == morphCurve) return element.value;
+    if (element.type == ElementType::morphCurve) return element.value;
     if (curve == nullptr || (curve->start == 0.0f && element.value >= 1.0f)) return element.value;
     const float turns = curve->speed * element.value;
     return turns - std::floor(turns);
@@ -56,7 +56,7 @@ void paintLines(const Canvas& canvas, const FFX_Element& element, const KELO_SHA
     };
     g.setColour(colourOf(element, Paint::moving));
     upright(positionOn(element, curve));
-    if (element.type == followCurve)
+    if (element.type == ElementType::followCurve)
         g.fillRect(place.getX(), place.getBottom() - element.outputValue * place.getHeight() - 0.5f * thickness,
                    place.getWidth(), thickness);
     if (curve == nullptr || curve->start == 0.0f) return;

@@ -31,9 +31,9 @@ Target targetAt(const Model& model, Point position, Point size) {
                                                        : Zone::middle;
             return { Target::knob, i, -1, zone };
         }
-        if (element->type < followCurve || !placeOf(*element, size).contains(position)) continue;
+        if (element->type < ElementType::followCurve || !placeOf(*element, size).contains(position)) continue;
         if (isCurve(*element)) return curveAt(model, i, position, size);
-        if (element->type == otherCurve) return { Target::curve, i };
+        if (element->type == ElementType::otherCurve) return { Target::curve, i };
         if (!isButtons(*element)) continue;
         const auto all = buttonsOf(*element, size);
         const auto pressed =

@@ -38,7 +38,7 @@ TEST(Buttons, AreInTheOrderOfTheirChoices) {
 
 TEST(Window, IsAsHighAsItsRangeAtThePlaceOfItsOffset) {
     FFX_Element curve;
-    curve.type = morphCurve;
+    curve.type = ElementType::morphCurve;
     curve.x = 0.1f, curve.y = 0.25f, curve.w = 0.2f, curve.h = 0.5f;
     struct Case {
         Span span;

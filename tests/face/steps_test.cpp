@@ -7,7 +7,7 @@ namespace {
 
 FFX_Element knobWith(const char* label, float value, float initial = 0.3f) {
     FFX_Element knob;
-    knob.type = firstKnob;
+    knob.type = ElementType::knob;
     std::snprintf(knob.label, sizeof knob.label, "%s", label);
     knob.set_all_FFX_PROPS_FINAL_LABEL();
     knob.value = value;
