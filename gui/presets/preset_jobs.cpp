@@ -206,6 +206,44 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
     return done;
 }
 
+namespace {
+
+/// A preset from a pack, ready to be put in place.
+struct Arrival {
+    juce::File target;
+    PreparedFile content;
+    FileStamp old;  // what is there now
+    bool movesOld;  // the user's own preset of this name is kept beside it
+};
+
+/// Nothing if the same sound is there already.
+std::optional<Arrival> prepareArrival(const std::string& text, const juce::File& target) {
+    const auto old = contentOf(target);
+    if (old && soundOf(old->text) == soundOf(text)) return std::nullopt;
+    const auto oldTrailer = old ? PresetTrailer::find(old->text) : std::nullopt;
+    const PresetMarks oldMarks = oldTrailer ? oldTrailer->marks.value_or(PresetMarks{}) : PresetMarks{};
+    PresetMarks marks = marksInPack(text, false);
+    marks.isFavourite = oldMarks.isFavourite && !oldMarks.isUsers;  // the user's own keeps its star beside it
+    const std::string arriving = renamed(text, presetNameOf(target), marks);
+    return Arrival{ target, PreparedFile(target, arriving.data(), arriving.size()), old ? old->stamp : FileStamp{},
+                    oldMarks.isUsers };
+}
+
+/// What another window has saved there meanwhile is kept, too. False if the existing file stays, without the new one.
+bool putInPlace(Arrival& arrival, const std::set<juce::File>& promised, std::vector<juce::File>& movedAside) {
+    const PresetFolderLock lock;
+    const bool isKept = arrival.movesOld || stampOf(arrival.target) != arrival.old;
+    if (arrival.target.existsAsFile() && !isKept) {
+        (void)moveToTrash(arrival.target);  // it may be newer, or from another pack of this name
+    } else if (arrival.target.existsAsFile()) {
+        const auto aside = freePresetFile(arrival.target, promised);
+        if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
+    }
+    return arrival.content.putInPlace(!isKept) == Renamed::done;
+}
+
+}  // namespace
+
 PackImport importPack(const juce::File& file, const std::function<bool()>& isCancelled) {
     enum { noFolder = 2, noArchive = 3, notWritten = 5 };
     PackImport done;
@@ -220,12 +258,6 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
     folder.createDirectory();
     if (!folder.isDirectory()) return fail(noFolder);
 
-    struct Arrival {
-        juce::File target;
-        PreparedFile content;
-        FileStamp old;  // what is there now
-        bool movesOld;  // the user's own preset of this name is kept beside it
-    };
     std::vector<Arrival> arrivals;
     std::set<juce::File> promised;
     juce::MemoryBlock data;
@@ -245,33 +277,17 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
         }
         auto target = fileIn(folder, stem + ".txt");
         if (promised.contains(target)) target = freePresetFile(target, promised);  // the same name from two folders
-        const auto old = contentOf(target);
         ++done.added;
-        if (old && soundOf(old->text) == soundOf(text)) continue;
-        const auto oldTrailer = old ? PresetTrailer::find(old->text) : std::nullopt;
-        const PresetMarks oldMarks = oldTrailer ? oldTrailer->marks.value_or(PresetMarks{}) : PresetMarks{};
-        const bool isUsers = oldMarks.isUsers;
-        PresetMarks marks = marksInPack(text, false);
-        marks.isFavourite = oldMarks.isFavourite && !isUsers;  // the user's own keeps its star beside it
-        const std::string arriving = renamed(text, presetNameOf(target), marks);
-        arrivals.push_back({ target, PreparedFile(target, arriving.data(), arriving.size()),
-                             old ? old->stamp : FileStamp{}, isUsers });
+        auto arrival = prepareArrival(text, target);
+        if (!arrival) continue;
         promised.insert(target);
+        arrivals.push_back(std::move(*arrival));
         if (!arrivals.back().content.isWritten()) return arrivals.clear(), fail(notWritten);
     }
     std::vector<juce::File> movedAside;
     for (Arrival& arrival : arrivals) {
-        // What another window has saved here meanwhile is kept too.
-        const PresetFolderLock lock;
-        const bool isKept = arrival.movesOld || stampOf(arrival.target) != arrival.old;
-        if (arrival.target.existsAsFile() && !isKept) {
-            (void)moveToTrash(arrival.target);  // it may be newer, or from another pack of this name
-        } else if (arrival.target.existsAsFile()) {
-            const auto aside = freePresetFile(arrival.target, promised);
-            if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
-        }
-        if (arrival.content.putInPlace(!isKept) == Renamed::done) continue;
-        --done.added;  // the existing file stays, without the new one
+        if (putInPlace(arrival, promised, movedAside)) continue;
+        --done.added;
         done.damaged.add(arrival.target.getFileNameWithoutExtension());
     }
     for (const auto& old : movedAside) storeName(old);
