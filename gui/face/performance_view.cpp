@@ -101,7 +101,8 @@ void KELO_OPENGL_FINAL_FX::set_Preference(int index, bool on, bool showNotice) {
 }
 
 void KELO_OPENGL_FINAL_FX::setTransport(bool playing, bool synced) {
-    if (std::exchange(isSongPlaying, playing) == playing && std::exchange(isSynced, synced) == synced) return;
+    if (isSongPlaying == playing && isSynced == synced) return;
+    isSongPlaying = playing;
     isSynced = synced;
     repaint();
 }
