@@ -6,6 +6,7 @@
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/shapes/sync_rates.h"
 #include "gui/window/dropped_file.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/window_layout.h"
@@ -13,11 +14,6 @@
 #include <algorithm>
 
 namespace tovex {
-namespace {
-
-constexpr int rateSteps = 25;
-
-}  // namespace
 
 KELO_GUI_MAIN::KELO_GUI_MAIN(EditorContext& window, float ratio)
     : view(window), presetPanel(window), context(window), faceRatio(ratio), ticks([this](float seconds) {

@@ -7,13 +7,12 @@
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/morph_optimizer.h"
 #include "engine/shapes/sg_looks.h"
+#include "engine/shapes/sync_rates.h"
 #include "plugin/plugin_processor.h"
 #include "plugin/shape_lists.h"
 
 namespace tovex {
 namespace {
-
-constexpr int rateSteps = 25;
 
 /// The rates that match a curve of which only a half or a quarter is played: one bar, 1/2, 1/4.
 struct LinkedRate {

@@ -92,7 +92,7 @@ void SG_Processor::followRateAndSync(const SliceRun& run) noexcept {
     }
 
     if (!isBarSynced(settings)) return;  // the others keep the step they have
-    const double step = mult_values_INV[quantize_01(effective_rate, 25)] / (sample_rate * run.bar_seconds);
+    const double step = mult_values_INV[quantize_01(effective_rate, rateSteps)] / (sample_rate * run.bar_seconds);
     if (step == settings.lfo_step || !std::isfinite(step)) return;
     settings.lfo_step = step;
     settings.resync = true;
@@ -122,7 +122,7 @@ void SG_Processor::alignWithSong(const SliceRun& run) noexcept {
     settings.resync = false;
     resync_counter = 0;
     const double bars = song.ppq / std::clamp(song.numerator, 1, 64);
-    const double cycles = bars * mult_values_INV[quantize_01(effective_rate, 25)];
+    const double cycles = bars * mult_values_INV[quantize_01(effective_rate, rateSteps)];
     settings.lfo_phase = roundedForSums(finiteOr(turn(cycles * last_speed), 0.0));
 }
 
@@ -243,7 +243,7 @@ void SG_Processor::reportTriggers(const SliceRun& run, int count, double start, 
 }
 
 double SG_Processor::barsOfCycle() const noexcept {
-    return isBarSynced(sg->settings) ? mult_values[quantize_01(effective_rate, 25)] : 1.0;
+    return isBarSynced(sg->settings) ? mult_values[quantize_01(effective_rate, rateSteps)] : 1.0;
 }
 
 /// Most slices lie between two ticks, in one segment and one step of the grid. `way` is their length in cycles.

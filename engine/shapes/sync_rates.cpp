@@ -38,7 +38,7 @@ double periodOfRate(float rate, int sync, double barSeconds) noexcept {
     const double square = static_cast<double>(rate) * rate, travel = square * square;  // fine steps for short periods
     switch (sync) {
         case SgSync::bar:
-            return mult_values[quantize_01(rate, 25)] * barSeconds;
+            return mult_values[quantize_01(rate, rateSteps)] * barSeconds;
         case SgSync::midiShot:
             return 1.0 / (travel * hzRange + lowestHz);
         case SgSync::note:
@@ -52,7 +52,7 @@ float rateOfPeriod(double seconds, int sync, double barSeconds) noexcept {
     switch (sync) {
         case SgSync::bar:
         case SgSync::midiShot:
-            return static_cast<float>(nearestBarMultiple(seconds / barSeconds)) / 24.0f;
+            return static_cast<float>(nearestBarMultiple(seconds / barSeconds)) / static_cast<float>(rateSteps - 1);
         case SgSync::note:
             return static_cast<float>(nearestNote(seconds)) / 127.0f;
         default:

@@ -5,13 +5,15 @@
 
 namespace tovex {
 
-/// Bars of one cycle under bar sync, by the control's 25 steps, and cycles of one bar.
-inline constexpr std::array<double, 25> mult_values{
+inline constexpr int rateSteps = 25;  // of the control, under bar sync
+
+/// Bars of one cycle by these steps, and cycles of one bar.
+inline constexpr std::array<double, rateSteps> mult_values{
     4.0,        3.0,        2.5,        2.0,        5.0 / 3.0,  1.5,        4.0 / 3.0,  1.0,       0.75,
     2.0 / 3.0,  0.5,        1.0 / 3.0,  0.25,       0.2,        1.0 / 6.0,  1.0 / 7.0,  1.0 / 8.0, 1.0 / 9.0,
     1.0 / 10.0, 1.0 / 11.0, 1.0 / 12.0, 1.0 / 13.0, 1.0 / 14.0, 1.0 / 15.0, 1.0 / 16.0,
 };
-inline constexpr std::array<double, 25> mult_values_INV{
+inline constexpr std::array<double, rateSteps> mult_values_INV{
     0.25, 1.0 / 3.0, 0.4, 0.5, 0.6, 2.0 / 3.0, 0.75, 1.0,  4.0 / 3.0, 1.5,  2.0,  3.0,  4.0,
     5.0,  6.0,       7.0, 8.0, 9.0, 10.0,      11.0, 12.0, 13.0,      14.0, 15.0, 16.0,
 };

@@ -1,6 +1,7 @@
 #include "gui/face/steps.h"
 
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/shapes/sync_rates.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +13,7 @@ namespace {
 /// In this order: the first one that a knob has counts.
 constexpr int stepping[] = { Tag::note, Tag::phase, Tag::lfe, Tag::pitch24, Tag::morph, Tag::pitch1212, Tag::rate };
 
-constexpr int notes = 128, rateSteps = 25;
+constexpr int notes = 128;
 /// From each rate to its double; dotted rates stay dotted, and triplets stay triplets.
 constexpr std::pair<int, int> doubledRates[] = { { 0, 3 },   { 1, 5 },   { 3, 7 },   { 5, 8 },   { 6, 9 },
                                                  { 7, 10 },  { 8, 11 },  { 10, 12 }, { 11, 14 }, { 12, 16 },

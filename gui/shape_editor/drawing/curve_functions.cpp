@@ -1,6 +1,7 @@
 #include "gui/shape_editor/drawing/curve_functions.h"
 
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/shapes/sync_rates.h"
 
 #include <algorithm>
 #include <cmath>
@@ -69,10 +70,12 @@ void shuffleSegments(KELO_SHAPE& shape, juce::Random& random) {
 
 /// How many steps fill a cycle of the length in the Rate slot, when it runs in time with the song.
 int stepsForTempo(const ShapeFunctions::Context& context, int otherwise) noexcept {
-    constexpr int syncTypes = 10, rates = 25;
-    constexpr int steps[rates] = { 64, 64, 48, 32, 24, 24, 24, 8, 8, 6, 8, 8, 4, 4, 3, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2 };
+    constexpr int syncTypes = 10;
+    constexpr int steps[rateSteps] = {
+        64, 64, 48, 32, 24, 24, 24, 8, 8, 6, 8, 8, 4, 4, 3, 2, 2, 2, 2, 2, 2, 2, 2, 2, 2
+    };
     const int sync = quantize_01(context.sync, syncTypes);
-    return sync == SgSync::bar || sync == SgSync::midiShot ? steps[quantize_01(context.rate, rates)] : otherwise;
+    return sync == SgSync::bar || sync == SgSync::midiShot ? steps[quantize_01(context.rate, rateSteps)] : otherwise;
 }
 
 float highestOf(const KELO_SHAPE& shape) noexcept {
