@@ -130,7 +130,8 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
                                bool fromHostState)
     : isHostState(fromHostState), guiHeight(leadingInteger(presetData.getStringAttribute("GUIH"))) {
     const bool compact = presetData.getBoolAttribute("SHO");
-    const auto stored = presetData.getStringAttribute("LP");
+    // No longer than the name that is kept: as a path, a stranger's million slashes would take minutes.
+    const auto stored = presetData.getStringAttribute("LP").substring(0, sizeof header.name);
     header.isEdited = stored.startsWithChar('*');
     const auto name = nameInside(stored.substring(header.isEdited ? 1 : 0));
     hasHeader = name.isNotEmpty();

@@ -159,6 +159,11 @@ TEST_F(State, IsUnmovedByGarbage) {
     EXPECT_EQ(control(plugin, "Pulse").getValue(), 0.0f);
     EXPECT_EQ(control(plugin, "Drive").getValue(), 1.0f);
 
+    const auto began = juce::Time::getMillisecondCounter();
+    const auto slashes = juce::String::repeatedString("/", 1000000);
+    restoreText(("<PRESET><Preset_Data SHO=\"1\" LP=\"" + slashes + "Haze\"/></PRESET>").toRawUTF8());
+    EXPECT_LT(juce::Time::getMillisecondCounter() - began, 5000u) << "a name that takes minutes as a path";
+
     // A million repetitions would fill the memory, and hold the audio thread when it applies them.
     restoreText(
         R"(<PRESET><Preset_Data SHO="1"><PR6 PA="99999999" HS="1"/><PR6 PA="0" HS="1"/></Preset_Data></PRESET>)");

@@ -140,6 +140,9 @@ TEST_F(Drops, AnUpdateIsInstalledWholeOrNotAtAll) {
     EXPECT_FALSE(result.isInstalled) << "empty";
     install({ { "../../stranger.txt", "1" } });
     EXPECT_FALSE(result.isInstalled) << "nothing that belongs here";
+    const auto deep = juce::String::repeatedString("a/", 30000) + "stranger.txt";
+    install({ { deep.toRawUTF8(), "1" } });
+    EXPECT_FALSE(result.isInstalled) << "more folders than the stack can hold";
     install({ { "~/stranger.txt", "1" } });
     EXPECT_TRUE(fileIn(updates, "~/stranger.txt").existsAsFile()) << "not in the user's home";
     install({ { "list.txt", "new" } }, 30);

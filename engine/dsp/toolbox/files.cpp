@@ -352,6 +352,8 @@ juce::String possibleFileName(const juce::String& typed) {
 }
 
 juce::String placeInside(const juce::String& path) {
+    constexpr int longestPath = 1024;  // folders are made by recursion, which thousands within each other would end
+    if (path.length() > longestPath) return {};
     auto parts = juce::StringArray::fromTokens(path.replaceCharacter('\\', '/'), "/", {});
     for (auto& part : parts) {
         part = possibleFileName(part);

@@ -62,7 +62,7 @@ private:
 juce::String possibleFileName(const juce::String& typed);
 
 /// A place that an archive or a project names, as one that lies inside any folder on every system: "Stage/Haze". Empty
-/// when a part of it has no possible name, such as "..".
+/// when a part of it has no possible name, such as "..", and when it is longer than any real one.
 juce::String placeInside(const juce::String& path);
 
 /// The file or folder with this name in a folder; '/' leads into subfolders. For names chosen by users and strangers:
