@@ -55,7 +55,9 @@ bool recover(const juce::File& part, const juce::File& folder) {
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     const std::unique_ptr<juce::AudioFormatReader> reader(formats.createReaderFor(part.createInputStream()));
-    const auto frameBytes = reader != nullptr ? reader->numChannels * (reader->bitsPerSample / 8) : 0;
+    // A damaged header can promise any number of channels, or a negative length, and the reader would never come back.
+    if (reader == nullptr || reader->numChannels > 2 || reader->lengthInSamples < 0) return true;
+    const auto frameBytes = reader->numChannels * (reader->bitsPerSample / 8);
     if (frameBytes == 0) return true;
     juce::AudioBuffer<float> sound(static_cast<int>(reader->numChannels),
                                    static_cast<int>(std::min(reader->lengthInSamples, part.getSize() / frameBytes)));

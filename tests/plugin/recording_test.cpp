@@ -141,6 +141,13 @@ TEST_F(Recordings, AreRecoveredWithTheNextStart) {
     const auto preferences = home.getChildFile("ZARN Audio/ZARN Tovex/Preferences");
     make(desktop().getChildFile("123456789-1.new"), wave);
     make(desktop().getChildFile("123456789-2.new"), wave, false);
+    juce::MemoryBlock damaged = wave;
+    constexpr std::string_view format = "fmt ";
+    constexpr std::size_t toChannels = 10;
+    const auto header = std::ranges::search(damaged, format);
+    ASSERT_FALSE(header.empty());
+    header.begin()[toChannels + 1] = 7;  // 1794 channels
+    make(desktop().getChildFile("123456789-0.new"), damaged);
     make(desktop().getChildFile("FREEZE #1 - BAR 1.wav"), {});
     make(desktop().getChildFile("7-eleven.new"), wave);
     make(desktop().getChildFile("Slot ideas.txt"), {});
