@@ -134,7 +134,8 @@ void CurveReader::run(double start, double advance, float* values, int count) no
         const auto isInside = [&](int sample) { return static_cast<float>(phase + sample * advance) < here.to; };
         int length = count - i;
         if (!isInside(length - 1)) {
-            length = std::clamp(static_cast<int>((here.to - phase) / advance) + 1, 1, length);
+            const double samplesLeft = (here.to - phase) / advance;  // not a number where the curve stands still
+            length = 1 + static_cast<int>(std::min(std::max(0.0, samplesLeft), length - 1.0));
             if (length > 1 && !isInside(length - 1)) --length;
         }
         // From the exact phase: rounded to single precision, steep curves would tremble from one slice to the next.
