@@ -117,7 +117,7 @@ ShaperBag::ShaperBag() {
 }
 
 const ShaperBag& ShaperBag::use() {
-    static const ShaperBag bag;
+    static const ShaperBag& bag = *new ShaperBag;  // never destroyed: a host may end by exit() while it still plays
     return bag;
 }
 

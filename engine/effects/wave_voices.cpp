@@ -10,7 +10,8 @@ namespace {
 
 namespace resampler = kqv::dsp::resampler;
 
-/// The waves in a form that plays at any pitch. All instances share them.
+/// The waves in a form that plays at any pitch. All instances share them, until the process ends: a host may end by
+/// exit() while its audio thread still plays.
 struct WaveBank {
     WaveBank() {
         for (int i = 0; i < waveCount; ++i) {
@@ -20,7 +21,7 @@ struct WaveBank {
         }
     }
     static const WaveBank& shared() {
-        static const WaveBank bank;
+        static const WaveBank& bank = *new WaveBank;
         return bank;
     }
 

@@ -4,20 +4,21 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 namespace tovex {
 
 // In its box a segment runs along x(t) = 3t(1 - t)cx + t^3, and y(t) likewise. For each column, a curve holds y at the
 // first step of t where x has reached it. x never gains more than a column in a step of this size, so no column is left
 // out.
+//
+// Nothing frees the table: a host may end by exit() while its audio thread still plays.
 const fast_Bezier::Curve* fast_Bezier::sharedTable() {
-    static const std::unique_ptr<const Curve[]> shared = [] {
+    static Curve curves[controlSteps * controlSteps];
+    static const Curve* const shared = [] {
         constexpr float last = columnCount - 1, tStep = 1.0f / (16.0f * last);
         const auto threefold = [](int step) { return 3.0f * static_cast<float>(step) / (controlSteps - 1); };
-        auto curves = std::make_unique<Curve[]>(controlSteps * controlSteps);
         for (int i = 0; i < controlSteps; ++i) {
-            Curve* curvesOfCx = &curves[static_cast<std::size_t>(i * controlSteps)];
+            Curve* const curvesOfCx = curves + i * controlSteps;
             const float a = threefold(i);
             float t = 0.0f;
             for (int k = 1; k < columnCount; t += tStep) {
@@ -30,7 +31,7 @@ const fast_Bezier::Curve* fast_Bezier::sharedTable() {
         }
         return curves;
     }();
-    return shared.get();
+    return shared;
 }
 
 fast_Bezier::fast_Bezier() : table(sharedTable()) {}
