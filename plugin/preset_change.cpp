@@ -18,8 +18,7 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
     chain.preset.PRESET_FAVOURITE = isFavourite;
     chain.preset.PRESET_EDITED = Edited::no;
     chain.preset.file = file;
-    chain.post({ report::PresetLoaded{
-                     .ticket = ticket, .sound = chain.editor.LOADS, .isFavourite = isFavourite, .file = file },
+    chain.post({ report::PresetLoaded{ .ticket = ticket, .sound = chain.editor.LOADS, .isFavourite = isFavourite },
                  std::move(name) });
 }
 

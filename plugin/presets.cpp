@@ -78,27 +78,32 @@ void Presets::tellKept(int ticket) {
 
 bool Presets::save(const PresetSave& wanted) {
     const bool isInFolder = wanted.file.isAChildOf(Paths::get(Folder::presets));
-    std::optional<SoundCopy> copy;
+    std::unique_ptr<SoundCopy> copy, asked = std::move(askedAbout);
     Edited before = Edited::no;
     {
         const EngineGate::Visit visit(gate);
-        if (wanted.sound != 0 && wanted.sound != chain.editor.LOADS) {
+        if (wanted.sound == 0 || wanted.sound == chain.editor.LOADS) {
+            copy = std::make_unique<SoundCopy>(chain);
+            if (!wanted.isCopy) before = std::exchange(chain.preset.PRESET_EDITED, Edited::no);
+        } else if (!wanted.isNew && asked != nullptr && asked->sound == wanted.sound) {
+            copy = std::move(asked);
+        } else {
             chain.post(report::PresetNotSaved{ .ticket = wanted.ticket, .isReplaced = true });
             return false;
         }
-        copy.emplace(chain);
-        if (!wanted.isCopy) before = std::exchange(chain.preset.PRESET_EDITED, Edited::no);
     }
     if (isInFolder) wanted.file.getParentDirectory().createDirectory();
     const std::string text = copy->presetText(wanted.file, { 'A', wanted.isUsers, wanted.isFavourite }, true);
     PreparedFile prepared(wanted.file, text.data(), text.size());
-    const Renamed result = (PresetFolderLock(), prepared.putInPlace(!wanted.isNew));
+    const auto isOurs = [&] { return wanted.isOwn && !copy->isRestored && stampOf(wanted.file) == copy->file; };
+    const Renamed result = (PresetFolderLock(), prepared.putInPlace(!wanted.isNew || isOurs()));
 
     const FileStamp stamp = stampOf(wanted.file);
     const EngineGate::Visit visit(gate);
     if (result != Renamed::done) {
         if (copy->sound == chain.editor.LOADS) chain.preset.note(before);
         chain.post(report::PresetNotSaved{ .ticket = wanted.ticket, .isTaken = result == Renamed::taken });
+        if (result == Renamed::taken) askedAbout = std::move(copy);
         return false;
     }
     tellSaved(*copy, stamp, wanted);
@@ -120,8 +125,7 @@ void Presets::tellSaved(const SoundCopy& saved, const FileStamp& stamp, const Pr
                                       .sound = saved.sound,
                                       .isQuiet = how.isQuiet,
                                       .isFavourite = how.isFavourite,
-                                      .isEdited = preset.isEditedByHand(),
-                                      .file = stamp },
+                                      .isEdited = preset.isEditedByHand() },
                  CommandText(name.toRawUTF8()) });
     if (preset.PRESET_EDITED == Edited::moved) chain.post(report::PresetMoved{});
 }

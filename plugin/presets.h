@@ -23,6 +23,7 @@ struct PresetSave {
     bool isQuiet = false;  // the browser isn't asked to list the file
     bool isCopy = false;   // the current preset keeps its name and still counts as edited
     bool isNew = false;    // the file must not exist yet
+    bool isOwn = false;    // unless it is still as this preset was loaded or saved
 };
 
 class Presets {
@@ -35,7 +36,7 @@ public:
     void deliver(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
     /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
     void keepPresent(int request, int ticket);  // [outside]
-    bool save(const PresetSave& wanted);        // [outside]
+    bool save(const PresetSave& wanted);        // [service]
 
     // --- Auto-save sessions
     /// An auto-save before this change. False if it has failed: then keep the present sound. [service]
@@ -65,6 +66,8 @@ private:
     Engine_FX_Chain& chain;
     PresetChange& change;
     OutputBridge& bridge;
+    /// Its file exists, so the player is asked whether to replace it. By the answer the next preset may play.
+    std::unique_ptr<SoundCopy> askedAbout;
     LateSaves late{ [this](const SoundCopy& edited) { return autoSave(edited); } };
     MidiPresets files;  // [service]
     SpscRing<Call, 256> calls;

@@ -25,6 +25,7 @@ juce::String inPack(const juce::String& pack, const juce::String& name) {
 }  // namespace
 
 PresetDesk::~PresetDesk() {
+    sendSaves(lastTicket);
     if (autoSaveSession) post(command::SetAutoSave{});
     // A restore has put these aside, and its end can no longer be reported here. The player has agreed to lose them.
     if (folderAside != juce::File()) files.run([aside = folderAside] { (void)moveToTrash(aside); });
@@ -40,6 +41,7 @@ void PresetDesk::open() {
 
 /// In an auto-save session the engine first saves what the player has edited.
 void PresetDesk::loadWanted() {
+    sendSaves(lastTicket);
     openLoad = ++lastTicket;
     owner.loadBegins();
     post({ command::LoadPreset{ .ticket = openLoad }, pathText(presetFile(wantedName)) });
@@ -51,7 +53,7 @@ void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::St
     if (loaded.isKept)
         owner.presetChanged();
     else
-        setCurrent({ name, loaded.isFavourite, false, loaded.file, loaded.sound });
+        setCurrent({ name, loaded.isFavourite, false, loaded.sound });
     answered();
 }
 
@@ -66,7 +68,6 @@ void PresetDesk::loadFailed(const report::PresetNotLoaded& failure) {
 
 void PresetDesk::restore(CurrentPreset restored) {
     openLoad = 0;
-    restored.isRestored = true;
     const auto name = restored.name;
     const int sound = restored.sound;
     setCurrent(std::move(restored));
@@ -99,7 +100,6 @@ void PresetDesk::setCurrent(CurrentPreset preset) {
 }
 
 void PresetDesk::followFile(const MovedPreset& moved) {
-    if (current.file == moved.before) current.file = moved.after;
     const bool isRenamed = moved.from != moved.to;
     post({ command::SetPresetFile{ .sound = current.sound, .before = moved.before, .after = moved.after },
            CommandText(isRenamed ? moved.to.toRawUTF8() : "") });
@@ -116,8 +116,7 @@ void PresetDesk::whenAnswered(std::function<void()> work) {
     constexpr int longestWaitMs = 3000;
     juce::Timer::callAfterDelay(longestWaitMs, [desk = juce::WeakReference(this), ticket = lastTicket] {
         if (desk == nullptr || desk->lastTicket != ticket) return;
-        desk->openLoad = 0;
-        desk->lastOverdue = ticket;
+        desk->openLoad = desk->awaitedSave = 0;
         desk->answered();
     });
 }
@@ -132,34 +131,45 @@ void PresetDesk::answered() {
 
 // ------------------------------------------------------------------------------------------------ saving
 
-void PresetDesk::save(const SavedFile& wanted) {
-    openSaves.push_back({ ++lastTicket, wanted });
-    post({ command::SavePreset{ .ticket = lastTicket,
-                                .sound = wanted.sound,
-                                .isUsers = true,
-                                .isFavourite = wanted.isFavourite,
-                                .isQuiet = true,
-                                .isCopy = wanted.isCopy,
-                                .isNew = !wanted.mayReplace },
-           pathText(wanted.file) });
-}
-
 void PresetDesk::saveAs(const juce::String& typed, const juce::String& pack) {
     auto name = possibleFileName(typed);
     if (name.isEmpty()) return;
     if (name.equalsIgnoreCase("INIT")) name = "INIT";  // the list shows only one, however it is written
     // An unchanged name means the preset's own file, in any pack.
     const auto path = name == current.bareName() ? current.name : inPack(pack, name);
-    saveInTurn({ .file = presetFile(path), .isFavourite = current.isFavourite });
+    save({ .file = presetFile(path), .isFavourite = current.isFavourite });
 }
 
-/// After the work on files that is still waiting.
-void PresetDesk::saveInTurn(const SavedFile& asked) {
-    whenAnswered([this, wanted = asked]() mutable {
-        if (wanted.sound == 0) wanted.sound = current.sound;
+/// After the work on files that is still waiting, or before the next preset.
+void PresetDesk::save(SavedFile wanted) {
+    if (wanted.sound == 0) {
+        if (isLoading()) return whenAnswered([this, wanted] { save(wanted); });  // the next preset is meant
+        wanted.sound = current.sound;
+    }
+    wanted.ticket = ++lastTicket;
+    openSaves.push_back(std::move(wanted));
+    whenAnswered([this, ticket = lastTicket] {
+        if (ticket <= lastSentSave) return;
+        awaitedSave = ticket;  // also by work that is asked for before it is sent
         files.run(
-            *this, [] {}, [this, wanted] { save(wanted); });
+            *this, [] {}, [this, ticket] { sendSaves(ticket); });
     });
+}
+
+void PresetDesk::sendSaves(int last) {
+    for (const SavedFile& wanted : openSaves) {
+        if (wanted.ticket <= lastSentSave || wanted.ticket > last) continue;
+        awaitedSave = lastSentSave = wanted.ticket;
+        post({ command::SavePreset{ .ticket = wanted.ticket,
+                                    .sound = wanted.sound,
+                                    .isUsers = true,
+                                    .isFavourite = wanted.isFavourite,
+                                    .isQuiet = true,
+                                    .isCopy = wanted.isCopy,
+                                    .isNew = !wanted.mayReplace,
+                                    .isOwn = wanted.isOwn },
+               pathText(wanted.file) });
+    }
 }
 
 void PresetDesk::exportToDesktop() {
@@ -167,9 +177,9 @@ void PresetDesk::exportToDesktop() {
     owner.confirm("Export Preset to Desktop?", "Export preset called " + name + " to desktop ?\n\nClick OK to export.",
                   [this, name](bool isOk) {
                       if (isOk)
-                          saveInTurn({ .file = fileIn(Paths::desktop(), name + ".txt"),
-                                       .isFavourite = current.isFavourite,
-                                       .isCopy = true });
+                          save({ .file = fileIn(Paths::desktop(), name + ".txt"),
+                                 .isFavourite = current.isFavourite,
+                                 .isCopy = true });
                   });
 }
 
@@ -180,14 +190,15 @@ void PresetDesk::saveAnswered(const COMMAND_POST& record) {
     if ((saved != nullptr ? saved->ticket : failed->ticket) == 0)
         return autoSaved(textFromBytes(record.text.c_str()), saved);
     const auto open =
-        std::ranges::find(openSaves, saved != nullptr ? saved->ticket : failed->ticket, &OpenSave::ticket);
+        std::ranges::find(openSaves, saved != nullptr ? saved->ticket : failed->ticket, &SavedFile::ticket);
     if (open == openSaves.end()) return;
-    const SavedFile wanted = open->wanted;
+    const SavedFile wanted = *open;
     openSaves.erase(open);
+    if (wanted.ticket == awaitedSave) awaitedSave = 0;
     if (failed != nullptr && failed->isTaken)
         askToReplace(wanted.file, [this, agreed = wanted]() mutable {
             agreed.mayReplace = true;
-            saveInTurn(agreed);
+            save(agreed);
         });
     else if (failed != nullptr && failed->isReplaced)
         owner.inform("Couldn't Save Preset",
@@ -195,16 +206,14 @@ void PresetDesk::saveAnswered(const COMMAND_POST& record) {
     else if (failed != nullptr)
         reportFailure("Save Preset", presetNameOf(wanted.file), wanted.file.getParentDirectory());
     else if (!wanted.isCopy && saved->sound == current.sound)
-        setCurrent(
-            { textFromBytes(record.text.c_str()), saved->isFavourite, saved->isEdited, saved->file, saved->sound });
+        setCurrent({ textFromBytes(record.text.c_str()), saved->isFavourite, saved->isEdited, saved->sound });
     if (saved != nullptr) refreshList();
     answered();
 }
 
 void PresetDesk::autoSaved(const juce::String& name, const report::PresetSaved* saved) {
     if (saved == nullptr) return reportFailure("Save Preset", name, presetFile(name).getParentDirectory());
-    if (saved->sound == current.sound)
-        setCurrent({ name, saved->isFavourite, saved->isEdited, saved->file, saved->sound });
+    if (saved->sound == current.sound) setCurrent({ name, saved->isFavourite, saved->isEdited, saved->sound });
     refreshList();
 }
 
@@ -224,7 +233,6 @@ void PresetDesk::deleteCurrent() {
                     [this, name](FileJob result) {
                         if (result == FileJob::failed)
                             return reportFailure("Delete Preset", name, presetFile(name).getParentDirectory());
-                        if (current.name == name) current.file = {};
                         refreshList();
                     });
             });
@@ -265,20 +273,12 @@ void PresetDesk::move(const juce::String& target, bool mayReplace) {
 void PresetDesk::toggleFavourite() {
     const bool isFavourite = !current.isFavourite;
     if (!isFavourite || !current.isEdited) return markFavourite(isFavourite);
-    owner.confirm(
-        "Save Favorite Preset ?", "This favorite preset has been edited.\n\nPress 'OK' to save this preset.",
-        [this, name = current.name, sound = current.sound](bool isOk) {
-            if (current.name != name) return;
-            if (!isOk) return markFavourite(true);
-            whenAnswered([this, name, sound] {
-                const auto isOurs = [file = presetFile(name), preset = current] {
-                    return !preset.isRestored && stampOf(file) == preset.file;
-                };
-                files.run(*this, isOurs, [this, name, sound](bool mayReplace) {
-                    save({ .file = presetFile(name), .isFavourite = true, .mayReplace = mayReplace, .sound = sound });
-                });
-            });
-        });
+    owner.confirm("Save Favorite Preset ?", "This favorite preset has been edited.\n\nPress 'OK' to save this preset.",
+                  [this, name = current.name, sound = current.sound](bool isOk) {
+                      if (current.name != name) return;
+                      if (!isOk) return markFavourite(true);
+                      save({ .file = presetFile(name), .isFavourite = true, .isOwn = true, .sound = sound });
+                  });
 }
 
 void PresetDesk::markFavourite(bool isFavourite) {

@@ -17,10 +17,8 @@ namespace tovex {
 struct CurrentPreset {
     juce::String name = "INIT";
     bool isFavourite = false, isEdited = false;
-    FileStamp file{};         // when it was loaded or saved; another file there now is not ours
-    int sound = 0;            // its number in the engine: whatever is asked for it is never done to another one
-    bool isMoved = false;     // by host or controller
-    bool isRestored = false;  // with a project, whose sound may be older than the file of this name, or a stranger's
+    int sound = 0;         // its number in the engine: whatever is asked for it is never done to another one
+    bool isMoved = false;  // by host or controller
 
     juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
 };
@@ -104,15 +102,13 @@ private:
         juce::File file;
         bool isFavourite = false;
         bool isCopy = false;      // the current preset keeps its name
-        bool mayReplace = false;  // the user has agreed, or it is the preset's own file
-        int sound = 0;            // see CurrentPreset; 0 = the one that plays when its turn comes
+        bool isOwn = false;       // the user has agreed to renew the preset's own file
+        bool mayReplace = false;  // or any that is there
+        int sound = 0;            // see CurrentPreset
+        int ticket = 0;
     };
-    struct OpenSave {
-        int ticket;
-        SavedFile wanted;
-    };
-    void save(const SavedFile& wanted);
-    void saveInTurn(const SavedFile& asked);
+    void save(SavedFile wanted);
+    void sendSaves(int last);
     void move(const juce::String& target, bool mayReplace);
     void markFavourite(bool isFavourite);
     void copyDropped(const juce::File& file, const juce::String& name, bool mayReplace);
@@ -121,9 +117,7 @@ private:
     /// Does the work at once, or as soon as the engine has answered: a star set after a save belongs to the new file.
     void whenAnswered(std::function<void()> work);
     void answered();
-    bool mustWait() const noexcept {
-        return isLoading() || (!openSaves.empty() && openSaves.back().ticket > lastOverdue);
-    }
+    bool mustWait() const noexcept { return isLoading() || awaitedSave != 0; }
     void setCurrent(CurrentPreset preset);
     /// The current preset's file has been found, marked or renamed.
     void followFile(const MovedPreset& moved);
@@ -149,8 +143,9 @@ private:
     CurrentPreset current;
     juce::String wantedName;  // the last one chosen
     int lastTicket = 0, openLoad = 0;
-    int lastOverdue = 0;  // nothing waits any longer for the answers up to this ticket, but they still count
-    std::vector<OpenSave> openSaves;
+    std::vector<SavedFile> openSaves;  // from the click to the answer
+    int lastSentSave = 0;  // the others wait for earlier work on files, or for the choice of the next preset
+    int awaitedSave = 0;   // later work waits for its answer
     std::vector<std::function<void()>> waiting;
     bool autoSaveSession = false;
     enum class Factory { none, installing, restoring } factory = Factory::none;

@@ -390,7 +390,7 @@ void KELO_GUI_PRESET::set_PRESET(const PresetPanelState& state) {
     resized();
     repaint();
     ticks.wake();
-    desk.restore({ state.name, state.favourite, state.edited, {}, state.sound });
+    desk.restore({ state.name, state.favourite, state.edited, state.sound });
 }
 
 void KELO_GUI_PRESET::setKnobUndo(bool canUndo, bool canRedo) {

@@ -37,7 +37,8 @@ void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& r
                              .isFavourite = save.isFavourite,
                              .isQuiet = save.isQuiet,
                              .isCopy = save.isCopy,
-                             .isNew = save.isNew });
+                             .isNew = save.isNew,
+                             .isOwn = save.isOwn });
 }
 
 void followFile(Processor& processor, const command::SetPresetFile& change, COMMAND_POST& record) {

@@ -236,6 +236,57 @@ TEST_F(PresetStrip, AnAutoSaveOnASlowDiskKeepsTheEditedSound) {
     EXPECT_NEAR(storedTalk("Haze"), 0.5f, 1e-4f);
 }
 
+TEST_F(PresetStrip, ASaveOnASlowDiskComesBeforeTheNextPresetAndTheWindowsEnd) {
+    addPreset("Haze", 0.1f);
+    ASSERT_TRUE(fileIn(presetFolder(), "Stage").createDirectory().wasOk());
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    const auto whileTheDiskIsBusy = [&](const auto& act) {
+        juce::WaitableEvent diskAnswers;
+        rig.context.files.run([&] { diskAnswers.wait(10000); });
+        act();
+        diskAnswers.signal();
+        window.settle();
+    };
+    const auto save = [](KELO_GUI_PRESET& panel, const juce::String& name) {
+        dynamic_cast<PresetSelector&>(*panel.getChildComponent(0)).enteredName = name;
+        panel.handleCommandMessage(EditorCommand::savePreset);
+    };
+    const auto star = [&] {
+        window.panel.mouseDown(test::mouseAt(window.panel, { 0.186f * 1056, 21 }));
+        test::pumpMessages();  // the player has agreed
+    };
+    for (const float talk : { 0.7f, 0.5f, 0.3f }) {  // under a new name, over that preset, and with a star
+        window.turn(talk);
+        whileTheDiskIsBusy([&] {
+            talk == 0.3f ? star() : save(window.panel, "Mine");
+            window.selector().selected = window.selector().menuCode = itemOf(window.selector().items, "Haze");
+            window.panel.handleCommandMessage(EditorCommand::presetSelector);
+            for (int i = 0; i < 100; ++i) window.tick();
+        });
+        EXPECT_NEAR(storedTalk("Mine"), talk, 1e-4f) << rig.prompts.asked.joinIntoString(" ");
+        EXPECT_NEAR(window.talk(), 0.1f, 1e-4f);
+        window.choose("Mine");
+    }
+    whileTheDiskIsBusy([&] {
+        save(window.panel, "Other");
+        window.panel.presetDesk().moveCurrentTo("Stage");
+    });
+    EXPECT_TRUE(presetFile("Stage/Other").existsAsFile()) << "and not the one that was left";
+
+    POST_COMMAND sent;
+    whileTheDiskIsBusy([&] {
+        KELO_GUI_PRESET closing(rig.context);
+        closing.forwardTo(sent);
+        save(closing, "Yours");
+    });
+    std::vector<CommandRecord> commands;
+    sent.fill_all_posts(commands);
+    EXPECT_TRUE(std::ranges::any_of(
+        commands, [](const auto& sentCommand) { return sentCommand->template as<command::SavePreset>() != nullptr; }));
+}
+
 // A lane that plays moves its control in every block.
 TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     addPreset("Haze", 0.1f);

@@ -18,7 +18,6 @@ struct PresetSaved {
     int sound = 0;   // see EditorSession::LOADS; another one may sound by now
     bool isQuiet = false, isFavourite = false;
     bool isEdited = false;  // since it was written
-    FileStamp file = {};
 };
 
 /// Text: the path of a file that the browser doesn't list yet.
@@ -33,7 +32,6 @@ struct PresetLoaded {
     int sound = 0;  // see EditorSession::LOADS
     bool isFavourite = false;
     bool isKept = false;  // another one was asked for, but not loaded
-    FileStamp file = {};  // as it was read
 };
 
 struct FactoryPresetsInstalled {
@@ -112,6 +110,7 @@ struct SavePreset {
     bool isQuiet = false;  // the browser isn't asked to list the file
     bool isCopy = false;   // what sounds keeps its name and stays edited
     bool isNew = false;    // the file must not exist yet: the user wasn't asked whether to replace one
+    bool isOwn = false;    // unless it is still as this preset was loaded or saved
 };
 
 /// The window has found, marked or moved the file of this sound. Text: the preset's new name, if it was moved.
