@@ -34,16 +34,23 @@ AutoSaved saveInPlace(const SoundCopy& edited) {
         if (found == FileStamp{} && i == 0) return { AutoSaved::missing };
         const bool isUnknown = edited.file == FileStamp{}, isOurs = isUnknown || found == edited.file;
         const bool isRecoverable = isOurs && (edited.isRestored || isUnknown);
-        const auto target = isOurs ? file : freePresetFile(file);
-        const auto text = edited.presetText(target, { 'A', true, edited.isFavourite }, false);
+        const auto home = isOurs ? file : freePresetFile(file), target = isRecoverable ? freePresetFile(file) : home;
+        const auto text = edited.presetText(home, { 'A', true, edited.isFavourite }, false);
         PreparedFile prepared(target, text.data(), text.size());
         if (!prepared.isWritten()) break;
-        if (isRecoverable && !moveToTrash(file) && renameFile(file, freePresetFile(file), false) != Renamed::done)
-            break;
-        const bool mayReplace = isOurs && !isRecoverable;
-        const PresetFolderLock lock;
-        if (mayReplace && stampOf(file) != found) continue;
-        if (prepared.putInPlace(mayReplace) == Renamed::done) return { AutoSaved::done, target, stampOf(target) };
+        FileStamp stamp;  // a renamed file keeps it
+        {
+            const bool mayReplace = target == file;
+            const PresetFolderLock lock;
+            if (mayReplace && stampOf(file) != found) continue;
+            if (prepared.putInPlace(mayReplace) != Renamed::done) continue;
+            stamp = stampOf(target);
+        }
+        // The old file only makes room once the new one is safe beside it.
+        const bool isMoved = isRecoverable && target != file &&
+                             (moveToTrash(file) || renameFile(file, freePresetFile(file), false) == Renamed::done) &&
+                             renameFile(target, file, false) == Renamed::done;
+        return { AutoSaved::done, isMoved ? file : target, stamp };
     }
     return { AutoSaved::failed, file };
 }

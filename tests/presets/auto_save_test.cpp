@@ -179,6 +179,29 @@ TEST_F(AutoSave, ChangesInitOnlyOnceItHasBeenChosen) {
     EXPECT_NE(init(), before);
 }
 
+TEST_F(AutoSave, LeavesThePresetInPlaceUntilTheEditIsSafe) {
+    setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
+    addPreset("Haze", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.command(EditorCommand::autoSaveSession);
+    window.choose("Haze");
+    restore(window.plugin, stateOf(window.plugin));  // so the old file goes to the trash
+    window.settle();
+    window.turn(0.7f);
+    auto busy = std::make_unique<PresetFolderLock>();  // another window is filing presets
+    window.selector().selected = window.selector().menuCode = itemOf(window.selector().items, "INIT");
+    window.panel.handleCommandMessage(EditorCommand::presetSelector);
+    const auto end = juce::Time::getMillisecondCounter() + 300;
+    while (juce::Time::getMillisecondCounter() < end) window.tick();
+    EXPECT_TRUE(presetFile("Haze").existsAsFile()) << "or it would seem deleted, and get no other edit";
+    busy.reset();
+    window.settle();
+    EXPECT_NEAR(storedTalk("Haze"), 0.7f, 1e-4f);
+    unsetenv("XDG_DATA_HOME");
+}
+
 TEST_F(AutoSave, AKeyThatCallsTheEditedPresetAgainPlaysTheEdit) {
     addPreset("=C3 Lead", 0.2f);
     addPreset("=D3 Haze", 0.1f);
