@@ -24,17 +24,22 @@ class Keyboard {
 public:
     bool canSee() const noexcept { return true; }
     void look(PageKeys& keys) noexcept {
-        look(VK_PRIOR, keys.up);
-        look(VK_NEXT, keys.down);
+        look(VK_PRIOR, keys.up, isUpHeld);
+        look(VK_NEXT, keys.down, isDownHeld);
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
 
 private:
-    static void look(int code, PageKey& key) noexcept {
+    /// Like the events of other systems it only tells what changes, so that tests can press the keys, too.
+    static void look(int code, PageKey& key, bool& wasHeld) noexcept {
         const SHORT state = GetAsyncKeyState(code);
-        if ((state & 1) != 0) key.move(true);
-        key.move(state < 0);
+        const bool isStroke = (state & 1) != 0, isHeld = state < 0;
+        if (isStroke) key.move(true);
+        if (isStroke || isHeld != wasHeld) key.move(isHeld);
+        wasHeld = isHeld;
     }
+
+    bool isUpHeld = false, isDownHeld = false;
 };
 
 #elif defined(__APPLE__)
