@@ -150,8 +150,9 @@ TEST(ShapeEditor, SendsTheLastStrokeOfAClosedWindow) {
         session.editor.handleCommandMessage(EditorCommand::close);
         window.fill_all_posts(records);
     }
-    ASSERT_FALSE(records.empty());
-    const auto* edit = records.back()->payload.get<ShapeStroke>();
+    const ShapeStroke* edit = nullptr;
+    for (const CommandRecord& record : records)  // the end of the stroke may follow the last curve
+        if (record->as<command::DrawShape>() != nullptr) edit = record->payload.get<ShapeStroke>();
     ASSERT_NE(edit, nullptr);
     EXPECT_NEAR(edit->shape.segments[0].y2, 0.8f, 0.01f);
 }
