@@ -251,6 +251,10 @@ protected:
         return window;
     }
     static HWND dialog() { return FindWindowW(nullptr, L"Load Packs"); }
+
+private:
+    juce::InterProcessLock desktop{ "tovex file dialog" };  // tests that run side by side share it
+    const juce::InterProcessLock::ScopedLockType turn{ desktop };
 };
 
 /// Until the dialog has gone, closing the window handles messages: timers, and whatever the host does.
