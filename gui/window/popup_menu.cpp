@@ -137,6 +137,7 @@ CustomPopupMenu::CustomPopupMenu() {
 void CustomPopupMenu::addPicturedMenu(const juce::String& name, juce::PopupMenu submenu,
                                       std::unique_ptr<juce::Drawable> picture, bool isTicked) {
     Item item(name);
+    item.itemID = 0;  // JUCE's -1 would make it a choice of its own: a click would close the menu
     item.isEnabled = submenu.getNumItems() > 0;
     item.isTicked = isTicked;
     item.subMenu = std::make_unique<juce::PopupMenu>(std::move(submenu));

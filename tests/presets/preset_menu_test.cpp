@@ -23,7 +23,7 @@ void PrintTo(const Entry& entry, std::ostream* out) {
     *out << entry.code << (entry.isActive ? "" : " grey") << (entry.isTicked ? " ticked" : "");
 }
 
-/// Each entry by its path, "Favorites/Haze". Submenus have the code 0.
+/// Each entry by its path, "Favorites/Haze". Submenus have the code 0: a click on one leaves the menu open.
 std::map<std::string, Entry> entriesOf(const juce::PopupMenu& menu, const std::string& path = {}) {
     std::map<std::string, Entry> found;
     for (juce::PopupMenu::MenuItemIterator next(menu); next.next();) {
@@ -31,10 +31,7 @@ std::map<std::string, Entry> entriesOf(const juce::PopupMenu& menu, const std::s
         if (item.isSeparator) continue;
         const auto name = path + item.text.toStdString();
         found[name] = { item.itemID, item.isEnabled, item.isTicked };
-        if (item.subMenu != nullptr) {
-            found[name].code = 0;
-            found.merge(entriesOf(*item.subMenu, name + "/"));
-        }
+        if (item.subMenu != nullptr) found.merge(entriesOf(*item.subMenu, name + "/"));
     }
     return found;
 }
