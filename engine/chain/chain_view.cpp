@@ -18,16 +18,17 @@ namespace {
 struct ElementKind {
     int type;
     int fixedId = 0;  // of the nine fixed visuals, in place of preset slot and manual id
-    bool isCurve = false;
 };
 
 /// By SG_GUI_SHOWS_AS.
 // clang-format off
 constexpr ElementKind elementKinds[] = {
-    { ElementType::knob }, { ElementType::knob }, { ElementType::buttons }, { ElementType::buttons },
-    { ElementType::followCurve, 0, true }, { ElementType::followCurve, 0, true }, { ElementType::knob },
-    { 1, 999 }, { 29, 998 }, { 7, 997 }, { 8, 996 }, { 35 },                 // back, front, plaques
-    { 2, 995 }, { 3, 994 }, { 4, 993 }, { 35 }, { 5, 992 }, { 6, 991 },      // superforms
+    { ElementType::knob }, { ElementType::knob },
+    { ElementType::buttons }, { ElementType::buttons },
+    { ElementType::followCurve }, { ElementType::followCurve },
+    { ElementType::knob },
+    { 1, 999 }, { 29, 998 }, { 7, 997 }, { 8, 996 }, { 35 },             // back, front, plaques
+    { 2, 995 }, { 3, 994 }, { 4, 993 }, { 35 }, { 5, 992 }, { 6, 991 },  // superforms
 };
 // clang-format on
 
@@ -76,7 +77,7 @@ struct Shown {
         shapeCount = static_cast<int>(source.SG_LFO_SHAPE.size());
         const int showsAs = master->settings.SG_GUI_SHOWS_AS, mode = generator.SG_MODE;
         if (static_cast<std::size_t>(showsAs) < std::size(elementKinds)) kind = elementKinds[showsAs];
-        if (!kind.isCurve) return;
+        if (kind.type != ElementType::followCurve) return;
 
         const bool isOwnCurve = showsAs == showsAsCurve;
         const bool showsFirst = mode == SgMode::follow || (isOwnCurve && mode == SgMode::wave);
