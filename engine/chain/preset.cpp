@@ -143,7 +143,8 @@ PreparedPreset::PreparedPreset(const juce::XmlElement& presetData, const std::ve
         for (const auto* element : presetData.getChildWithTagNameIterator(bindingTag))
             header.otherBindings.push_back({ element->getIntAttribute("MCH"), element->getIntAttribute("MCC"),
                                              element->getIntAttribute("HOST", -1) });
-    // A stranger's file may repeat one a million times, and the audio thread applies them all: only the last counts.
+    // Of a control that a file repeats, only the last element counts: a stranger's file may have a million of them, and
+    // the audio thread would apply them all.
     std::vector<const juce::XmlElement*> last(controls.size());
     for (const auto* element : presetData.getChildIterator()) {
         const int presetSlot = leadingInteger(element->getTagName().removeCharacters("PR")) - 1;
