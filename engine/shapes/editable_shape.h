@@ -71,6 +71,9 @@ struct ShapeDrag {
 
 /// Points closer in x than this count as being at the same place.
 inline constexpr float samePlace = 1.27e-5f;
+/// The most segments that the editors give one shape: each repeat doubles their number, and files can't hold many
+/// thousand.
+inline constexpr std::size_t mostEditedSegments = 2048;
 
 struct KELO_SHAPE : ShapeTraits {
     void push_segment(const KELO_SHAPE_SEGMENT& segment) { segments.push_back(segment); }
@@ -107,6 +110,9 @@ struct KELO_SHAPE : ShapeTraits {
     void insert_point_in_segment(int index, float x, float y, bool highlight);
     /// Makes sure that there is a point at x, and returns its exact place.
     float Chop_Segment(float x, fast_Bezier* curves);
+    /// Wherever both shapes have points, this one gets at least as many as the other: it repeats its last one there.
+    /// The curve stays the same, but shapes morph point by point.
+    void repeatPointsLike(const KELO_SHAPE& other);
     /// Puts `source`, squeezed, in place of the curve between `from` and `to`; mirrored when `from` is the larger one.
     /// Outside this range the curve stays. The new points light up.
     void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves);

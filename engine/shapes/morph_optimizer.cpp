@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
+#include <set>
 #include <span>
 
 namespace tovex {
@@ -53,40 +53,14 @@ void makeStairs(KELO_SHAPE_Store& shape, int steps, fast_Bezier* curves) {
     shape.lookup_hint = 0;
 }
 
-/// Where segments begin in any of these shapes. At a jump two do, and its place is there twice.
-std::vector<float> startsIn(std::span<const KELO_SHAPE_Store> shapes) {
-    std::vector<float> starts;
-    for (const KELO_SHAPE_Store& shape : shapes) {
-        std::vector<float> own, both;
-        for (const Segment& s : shape.segments) own.push_back(s.x1);
-        const auto isBefore = [](float a, float b) { return b - a >= samePlace; };
-        std::ranges::set_union(starts, own, std::back_inserter(both), isBefore);
-        starts = std::move(both);
-    }
-    return starts;
-}
-
-/// Shapes morph point by point, so one that doesn't jump where another does gets two points there.
-void cutAt(KELO_SHAPE_Store& shape, const std::vector<float>& starts, fast_Bezier* curves) {
-    KELO_SHAPE cut;
-    shape.update_to_SHAPE(&cut);
-    for (const float x : starts) cut.Chop_Segment(x, curves);
-    if (cut.segments.empty()) return;
-    std::vector<Segment> rest(cut.segments.begin(), cut.segments.end()), filled;  // from the end to the start
-    ShapePoint next{ rest.back().x2, rest.back().y2 };
-    for (std::size_t i = starts.size(); i > 0; --i) {
-        if (rest.empty() || rest.back().x1 < starts[i - 1] - samePlace) {
-            filled.push_back({ next.x, next.y, 0.5f, 0.5f, next.x, next.y });
-        } else {
-            filled.push_back(rest.back());
-            rest.pop_back();
-        }
-        next = { filled.back().x1, filled.back().y1 };
-    }
-    filled.insert(filled.end(), rest.rbegin(), rest.rend());
-    std::ranges::reverse(filled);
-    if (filled.size() <= mostEditedSegments) shape.segments = std::move(filled);
-    shape.lookup_hint = 0;
+/// Gives a shape a point wherever one of the others has one, and as many there: at a jump there are two.
+void takePoints(KELO_SHAPE& shape, std::span<const KELO_SHAPE> others, fast_Bezier* curves) {
+    std::set<float> places;
+    for (const KELO_SHAPE& other : others)
+        for (const Segment& s : other.segments) places.insert(s.x1);
+    for (const float x : places)
+        if (shape.segments.size() <= mostEditedSegments) shape.Chop_Segment(x, curves);
+    for (const KELO_SHAPE& other : others) shape.repeatPointsLike(other);
 }
 
 }  // namespace
@@ -112,11 +86,18 @@ void optimizeMorphs(Shapes& shapes, bool all, fast_Bezier* curves) {
         return;
     }
     simplifyFlatShapes(shapes);
-    const Shapes before = shapes;
+    std::vector<KELO_SHAPE> before(shapes.size());
     for (std::size_t i = 0; i < shapes.size(); ++i) {
-        const std::size_t first = all || i == 0 ? 0 : i - 1, last = all ? shapes.size() - 1 : i + 1;
-        const std::span group(before.begin() + first, before.begin() + std::min(last + 1, shapes.size()));
-        cutAt(shapes[i], startsIn(group), curves);
+        shapes[i].update_to_SHAPE(&before[i]);
+        before[i].Repare_in_case_lot_of_point_mess(false);
+    }
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
+        const std::size_t first = all || i == 0 ? 0 : i - 1, end = all ? shapes.size() : std::min(i + 2, shapes.size());
+        KELO_SHAPE shape = before[i];
+        takePoints(shape, std::span(before).subspan(first, end - first), curves);
+        if (shape.segments.size() > mostEditedSegments) continue;
+        shapes[i].update_from_SHAPE(&shape);
+        shapes[i].lookup_hint = 0;
     }
 }
 

@@ -15,7 +15,4 @@ void optimizeMorphs(std::vector<KELO_SHAPE_Store>& shapes, bool all, fast_Bezier
 /// Flat shapes become one segment, so that they can follow any other.
 void simplifyFlatShapes(std::vector<KELO_SHAPE_Store>& shapes);
 
-/// The most segments that the editors give one shape. Files may hold more.
-inline constexpr std::size_t mostEditedSegments = 2048;
-
 }  // namespace tovex

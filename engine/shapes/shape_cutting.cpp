@@ -110,6 +110,24 @@ float KELO_SHAPE::Chop_Segment(float x, fast_Bezier* curves) {
     return x;
 }
 
+void KELO_SHAPE::repeatPointsLike(const KELO_SHAPE& other) {
+    if (segments.empty()) return;
+    const std::vector<ShapePoint> own = get_points_vector(), others = other.get_points_vector();
+    std::vector<KELO_SHAPE_SEGMENT> result;
+    auto next = others.begin();  // the first one that has no partner yet
+    for (std::size_t i = 0; i < own.size(); ++i) {
+        const ShapePoint at = own[i];
+        next = std::find_if(next, others.end(), [at](ShapePoint p) { return p.x > at.x - samePlace; });
+        const auto isHere = [&] { return next != others.end() && next->x < at.x + samePlace; };
+        if (isHere()) ++next;
+        const bool isLastHere = i + 1 == own.size() || own[i + 1].x >= at.x + samePlace;
+        for (; isLastHere && isHere(); ++next)
+            result.push_back(KELO_SHAPE_SEGMENT({ at.x, at.y, 0.5f, 0.5f, at.x, at.y }));
+        if (i < segments.size()) result.push_back(segments[i]);
+    }
+    segments = std::move(result);
+}
+
 void KELO_SHAPE::replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves) {
     const KELO_SHAPE content = from > to ? reversed(source, false) : source;
     if (from > to) std::swap(from, to);

@@ -1,5 +1,6 @@
 // A newcomer's first strokes on the curves that the presets bring along. They reach no further than the mouse did, and
 // UNDO takes all of it back. One step changes the morphs into the neighbours only where it was drawn, too.
+#include "engine/shapes/morph_optimizer.h"
 #include "gui/shape_editor/drawing/curve_tools.h"
 #include "resources/factory_presets.h"
 #include "tests/support/random_hand.h"
@@ -167,11 +168,41 @@ TEST(FactoryCurves, ChangeOnlyWhereTheyAreDrawn) {
     }
 }
 
+/// The first shape jumps at both ends of the cycle, on both sides of a column, and twice at one place.
+Curve optimizedCurve() {
+    const auto through = [](std::initializer_list<ShapePoint> points) {
+        KELO_SHAPE_Store shape;
+        for (auto to = points.begin() + 1; to != points.end(); ++to)
+            shape.push_segment({ to[-1].x, to[-1].y, 0.5f, 0.5f, to->x, to->y });
+        return shape;
+    };
+    std::vector<KELO_SHAPE_Store> shapes{
+        through({ { 0, 1 },
+                  { 0, 0 },
+                  { 0.4375f, 0 },
+                  { 0.4375f, 1 },
+                  { 0.5f, 1 },
+                  { 0.5f, 0.2f },
+                  { 0.75f, 0.2f },
+                  { 0.75f, 0.9f },
+                  { 0.75f, 0.4f },
+                  { 1, 0.4f },
+                  { 1, 0 } }),
+        through({ { 0, 0.4f }, { 1, 0.4f } }),
+        through({ { 0, 0 }, { 1, 1 } }),
+    };
+    fast_Bezier curves;
+    optimizeMorphs(shapes, true, &curves);
+    return { "optimized", shapes };
+}
+
 TEST(FactoryCurves, MorphOnTheBeatAfterOneStep) {
     constexpr CurveRange column{ 0.4375f, 0.5f };
+    std::vector<Curve> rhythms{ optimizedCurve() };
     for (const Curve& curve : factoryCurves())
+        if (curve.name.ends_with("GATE")) rhythms.push_back(curve);
+    for (const Curve& curve : rhythms)
         for (const int pencil : { PencilMode::step, PencilMode::line }) {
-            if (!curve.name.ends_with("GATE")) continue;
             Drawing drawing(curve, 1);
             const std::vector<float> before = drawing.levels();
             drawing.tools.setMode(pencil);

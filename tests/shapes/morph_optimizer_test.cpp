@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <cmath>
 
 namespace tovex {
@@ -68,6 +69,26 @@ TEST(MorphOptimizer, BringsMorphsBackOnTheBeat) {
                         1e-4f)
                 << "after shape " << i << " at " << x;
     }
+}
+
+TEST(MorphOptimizer, LeavesCurvesAloneThatWouldBeTooFine) {
+    constexpr int points = 8000;
+    std::vector<KELO_SHAPE_Store> shapes(10);
+    for (std::size_t i = 0; i < shapes.size(); ++i) {
+        float x = 0.0f, y = 0.0f;
+        for (int k = 1; k <= points; ++k) {
+            const float to = k == points ? 1.0f : (static_cast<float>(k) + 0.09f * static_cast<float>(i)) / points;
+            shapes[i].push_segment({ x, y, 0.5f, 0.5f, to, 1.0f - y });
+            x = to;
+            y = 1.0f - y;
+        }
+    }
+    fast_Bezier curves;
+    const auto began = std::chrono::steady_clock::now();
+    optimizeMorphs(shapes, true, &curves);
+    // It takes a third of a second. Cutting them all the same would take a minute, in which nothing can be saved.
+    EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::seconds(10));
+    for (const KELO_SHAPE_Store& shape : shapes) EXPECT_EQ(shape.segments.size(), static_cast<std::size_t>(points));
 }
 
 TEST(MorphOptimizer, PutsStairsOnOneGrid) {

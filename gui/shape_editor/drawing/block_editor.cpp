@@ -201,7 +201,7 @@ void BlockEditor::drag(const CurvePointer& to) {
 }
 
 bool BlockEditor::take(KELO_SHAPE&& shape, const CurveRange& block) {
-    if (shape.segments.size() > std::max(CurveSheet::mostSegments, sheet.beforeEdit().segments.size())) {
+    if (shape.segments.size() > std::max(mostEditedSegments, sheet.beforeEdit().segments.size())) {
         sheet.wasRefused = true;
         return false;
     }
@@ -252,7 +252,7 @@ void BlockEditor::repeatBlock(const CurvePointer& to) {
     const float length = block.width() - width;
     if (length > 0.0f) {
         const int count = std::max(1, static_cast<int>(std::ceil(length / width - 0.0001f)));
-        if (static_cast<std::size_t>(count) * content.segments.size() > 2 * CurveSheet::mostSegments) {
+        if (static_cast<std::size_t>(count) * content.segments.size() > 2 * mostEditedSegments) {
             sheet.wasRefused = true;
             return;
         }

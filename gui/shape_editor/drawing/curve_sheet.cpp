@@ -56,21 +56,9 @@ void CurveSheet::load(KELO_SHAPE shape) {
 
 KELO_SHAPE CurveSheet::stored() const {
     if (isSameCurve(editedShape, tidied)) return loaded;
-    const auto hadTwoPoints = [this](float x) {
-        const auto first = std::ranges::lower_bound(loaded.segments, x - samePlace, {}, &KELO_SHAPE_SEGMENT::x1);
-        return first != loaded.segments.end() && first->x2 < x + samePlace;
-    };
     KELO_SHAPE shape = editedShape;
-    shape.segments.clear();
-    bool isAfterJump = true;  // no second point at the start
-    for (const KELO_SHAPE_SEGMENT& s : editedShape.segments) {
-        const bool isJump = s.width < samePlace;
-        if (!isJump && !isAfterJump && hadTwoPoints(s.x1))
-            shape.push_segment(KELO_SHAPE_SEGMENT({ s.x1, s.y1, 0.5f, 0.5f, s.x1, s.y1 }));
-        shape.push_segment(s);
-        isAfterJump = isJump;
-    }
-    return shape.segments.size() <= std::max(mostSegments, loaded.segments.size()) ? shape : editedShape;
+    shape.repeatPointsLike(loaded);
+    return shape.segments.size() <= std::max(mostEditedSegments, loaded.segments.size()) ? shape : editedShape;
 }
 
 void CurveSheet::beginEdit() {
@@ -83,7 +71,7 @@ void CurveSheet::beginEdit() {
 
 void CurveSheet::endEdit() {
     if (!std::exchange(editing, false) || isSameCurve(before, editedShape)) return;
-    if (editedShape.segments.size() > std::max(mostSegments, before.segments.size())) {
+    if (editedShape.segments.size() > std::max(mostEditedSegments, before.segments.size())) {
         editedShape = std::move(before);
         shapeChanged = wasRefused = true;  // a drag may have shown more already
         return;

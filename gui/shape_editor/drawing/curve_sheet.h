@@ -51,10 +51,6 @@ private:
 };
 
 struct CurveSheet {
-    /// Above it an edit is refused: files can't store a shape of several thousand segments, and each repeat doubles
-    /// their number.
-    static constexpr std::size_t mostSegments = 2048;
-
     KELO_SHAPE editedShape;
     int place = 0;                                                               // of the edited shape, in its list
     std::shared_ptr<StrokeHistory> strokes = std::make_shared<StrokeHistory>();  // on all shapes of the list
@@ -69,7 +65,7 @@ struct CurveSheet {
     /// factory curves have such points.
     void load(KELO_SHAPE shape);
     /// The edited shape as the engine and the history keep it: exactly the loaded one while nothing has been drawn on
-    /// it. Later it still has two points wherever that one had: neighbouring shapes morph point by point.
+    /// it. Later it still repeats its points wherever that one did: neighbouring shapes morph point by point.
     KELO_SHAPE stored() const;
 
     bool blockMode() const noexcept { return editMode == PencilMode::block; }
