@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <map>
 #include <utility>
 
 namespace tovex {
@@ -14,17 +14,15 @@ KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& 
     const std::vector<ShapePoint> points = fewer.get_points_vector(), wanted = more.get_points_vector();
     const int last = static_cast<int>(points.size()) - 1, lastWanted = static_cast<int>(wanted.size()) - 1;
 
-    std::vector<int> sorted(points.size());  // equal points in their order
-    std::iota(sorted.begin(), sorted.end(), 0);
-    const auto placeOf = [&points](int i) { return std::pair(points[i].x, points[i].y); };
-    std::ranges::stable_sort(sorted, {}, placeOf);
+    std::map<std::pair<float, float>, int> firstAt;  // the points of `fewer` by their places
+    for (int i = 0; i <= last; ++i) firstAt.try_emplace({ points[i].x, points[i].y }, i);
 
+    // For each point of `more`, the one of `fewer` that it comes from.
     constexpr int unknown = -1;
-    std::vector<int> source(wanted.size(), unknown);  // the first point of `fewer` that lies on each point of `more`
-    for (int i = 1; i < lastWanted; ++i) {
-        const auto same = std::ranges::lower_bound(sorted, std::pair(wanted[i].x, wanted[i].y), {}, placeOf);
-        if (same != sorted.end() && points[*same] == wanted[i]) source[i] = *same;
-    }
+    std::vector<int> source(wanted.size(), unknown);
+    for (int i = 1; i < lastWanted; ++i)
+        if (const auto same = firstAt.find({ wanted[i].x, wanted[i].y }); same != firstAt.end())
+            source[i] = same->second;
     source[0] = 0;
     source[lastWanted] = last;
 
@@ -70,8 +68,8 @@ KELO_SHAPE_Store matched(const KELO_SHAPE_Store& fewer, const KELO_SHAPE_Store& 
     return result;
 }
 
-KELO_SHAPE_Store fitted(const KELO_SHAPE_Store& wanted, const KELO_SHAPE_Store& other) {
-    return wanted.segments.size() < other.segments.size() ? matched(wanted, other) : wanted;
+KELO_SHAPE_Store fitted(const KELO_SHAPE_Store& shape, const KELO_SHAPE_Store& other) {
+    return shape.segments.size() < other.segments.size() ? matched(shape, other) : shape;
 }
 
 }  // namespace
