@@ -2,6 +2,7 @@
 
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
+#include "engine/shapes/sync_rates.h"
 #include "gui/widgets/level_colours.h"
 
 #include <algorithm>
@@ -14,9 +15,8 @@ const juce::Colour ground{ 0xff090909 };
 
 /// Beats of a cycle that lasts several bars, as stretches of it.
 std::vector<CurveRange> beatsOf(float rate) {
-    constexpr int rates = 25;
     if (rate >= 1.0f) return {};
-    switch (quantize_01(rate, rates)) {
+    switch (quantize_01(rate, rateSteps)) {
         case 0:
             return { { 0.0f, 0.25f }, { 0.5f, 0.75f } };
         case 1:
