@@ -54,7 +54,7 @@ bool GridSession::walk(const std::function<bool(GridWalk&, ShapeEdit&)>& step) {
 }
 
 void GridSession::begin(const SG_ID& generator, bool adds) {
-    if (working && !isOn(generator)) finish(false, 0);
+    if (working && !isOn(generator)) finish();
     const int rate = rateControlOf(generator);
     int halvings = 0;
     for (const LinkedRate& linked : linkedRates)
@@ -86,8 +86,8 @@ void GridSession::begin(const SG_ID& generator, bool adds) {
     if (halvings > 0) postTo(processor, report::GridRateChosen{ .choice = halvings });
 }
 
-void GridSession::finish(bool cancels, int heldKeys) {
-    const bool optimizes = processor.get_ZARN_Preference(Preference::autoOptimize) && (heldKeys & 1) == 0;
+void GridSession::finish(bool cancels, bool optimizes) {
+    optimizes = optimizes && processor.get_ZARN_Preference(Preference::autoOptimize);
     bool isKept = false;
     int firstMade = 0, count = 0;
     const bool hasEnded = walk([&](GridWalk& grid, ShapeEdit& edit) {
@@ -135,7 +135,7 @@ void GridSession::add(int level, int code) {
         if (hasRoom) added_tile = static_cast<int>(edit.shapes.size()) - 1;
         return true;
     });
-    if (hasChanged && !hasRoom) finish(false, 0);
+    if (hasChanged && !hasRoom) finish();
 }
 
 void GridSession::preview(int level, int code, bool isCell) {

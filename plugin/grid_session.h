@@ -19,9 +19,9 @@ public:
     explicit GridSession(KELOAudioProcessor& processorToServe) : processor(processorToServe) {}
 
     void begin(const SG_ID& generator, bool adds);
-    /// Always cancels if no style has been chosen yet. Unless shift is among `heldKeys`, the new shapes are optimized
-    /// if the player has chosen that.
-    void finish(bool cancels, int heldKeys);
+    /// Always cancels if no style has been chosen yet. New shapes are optimized only if the player has chosen that,
+    /// too.
+    void finish(bool cancels = false, bool optimizes = true);
     void choose(int level, int code);
     void adaptRate();
     void recall(const SG_ID& generator, const GridRequest& request, bool adds);

@@ -155,7 +155,7 @@ void reportShapeHistory(KELOAudioProcessor& processor, const SG& live) noexcept 
 
 bool changeShapes(KELOAudioProcessor& processor, const SG_ID& generator,
                   const std::function<bool(ShapeEdit&)>& change) {
-    if (processor.grid_session.isOn(generator)) processor.grid_session.finish(false, 0);
+    if (processor.grid_session.isOn(generator)) processor.grid_session.finish();
     return changeShapesDirectly(processor, generator, [&change](ShapeEdit& edit) {
         auto before = std::make_shared<const ShapeList>(edit.present());
         if (!change(edit)) return false;

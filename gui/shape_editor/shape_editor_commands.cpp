@@ -73,8 +73,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::optimizeMorphs:
             if (context.keys.isShiftDown()) return chopAllOnGrid();
             finishEdit();
-            if (SG_Current != nullptr)
-                post(command::OptimizeMorphs{ SG_Current->settings, context.keys.isAltDown() ? 2 : 0 });
+            if (SG_Current != nullptr) post(command::OptimizeMorphs{ SG_Current->settings, context.keys.isAltDown() });
             return;
         case C::simplifyMorphs:
             finishEdit();
@@ -266,7 +265,7 @@ void KELO_SG_EDITOR_COMMON::startGridEditor(bool recalls) {
     const bool adds = context.keys.isShiftDown();
     if (adds && SG_Current->SG_LFO_SHAPE.size() >= mostShapes) return post(command::RefuseShape{});
     if (recalls) return WLM_SCREEN->WLM_Recall(false);
-    post(command::StartGrid{ .generator = SG_Current->settings, .adds = adds, .heldKeys = adds ? 1 : 0 });
+    post(command::StartGrid{ .generator = SG_Current->settings, .adds = adds });
 }
 
 void KELO_SG_EDITOR_COMMON::showWay(float steps) {

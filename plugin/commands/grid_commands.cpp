@@ -30,7 +30,7 @@ void startOrEnd(Processor& processor, const command::StartGrid& command) {
     if (command.isOn)
         processor.grid_session.begin(command.generator, command.adds);
     else if (auto* const session = sessionOf(processor, command.generator))
-        session->finish(command.isCancelled, command.heldKeys);
+        session->finish(command.isCancelled, command.isOptimized);
 }
 
 void choose(Processor& processor, const command::ChooseGridCode& command) {
@@ -82,7 +82,7 @@ void optimize(Processor& processor, const command::OptimizeMorphs& command) {
     changeShapes(processor, command.generator, [&](ShapeEdit& edit) {
         if (edit.shapes.size() < 2) return false;
         fast_Bezier curves;
-        optimizeMorphs(edit.shapes, (command.heldKeys & 2) != 0, &curves);
+        optimizeMorphs(edit.shapes, command.all, &curves);
         return true;
     });
 }

@@ -32,7 +32,7 @@ std::optional<KnobStep> leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcep
 
 void openShapeEditor(Processor& processor, const command::OpenShapeEditor& command) {
     Engine_FX_Chain& chain = processor.fx_chain;
-    if (!processor.grid_session.isOn(command.generator)) processor.grid_session.finish(false, 0);
+    if (!processor.grid_session.isOn(command.generator)) processor.grid_session.finish();
     auto copy = processor.copyOf(command.generator);
     if (copy.sg == nullptr) return;
     copy.sg->settings.SG_PENCIL_MODE = command.isBlockEditor ? PencilMode::block : PencilMode::point;
@@ -88,7 +88,7 @@ void sendGenerator(Processor& processor, const command::RequestGenerator& reques
 
 void closeShapeEditor(Processor& processor, const command::CloseShapeEditor& command) {
     Engine_FX_Chain& chain = processor.fx_chain;
-    processor.grid_session.finish(false, 0);
+    processor.grid_session.finish();
     SG_ID edited = noGenerator;
     std::optional<KnobStep> moved;
     {

@@ -216,7 +216,7 @@ void deleteShape(Processor& processor, const command::DeleteShape& command) {
 
 void undoShapes(Processor& processor, const command::UndoShapes& command) {
     if (stepThroughShapes(processor, command.generator, command.isRedo)) return;
-    if (!command.isRedo && processor.grid_session.isOn(command.generator)) processor.grid_session.finish(true, 0);
+    if (!command.isRedo && processor.grid_session.isOn(command.generator)) processor.grid_session.finish(true);
 }
 
 void reorderShapes(Processor& processor, const command::ReorderShapes& command) {

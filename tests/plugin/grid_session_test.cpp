@@ -493,7 +493,7 @@ TEST_F(GridSessions, NeverLoseOwnShapesOnARandomWalk) {
                 play(2);
                 break;
             case 4:
-                tell(command::StartGrid{ gate, false, draw(2) == 0, false, draw(4) });
+                tell(command::StartGrid{ gate, false, draw(2) == 0, false, draw(2) == 0 });
                 break;
             case 5:
                 if (draw(3) != 0) break;

@@ -27,7 +27,7 @@ namespace tovex::command {
 struct OptimizeMorphs {
     static constexpr int code = 1044;
     SG_ID generator = {};
-    int heldKeys = 0;  // 1 shift + 2 alt, which brings all shapes to the same points
+    bool all = false;  // brings all of them to the same points, not only neighbours
 };
 
 /// Flat shapes get one segment.
@@ -42,7 +42,7 @@ struct StartGrid {
     bool isOn = true;
     bool isCancelled = false;  // when it ends
     bool adds = false;         // to the shapes that are there, when it starts
-    int heldKeys = 0;          // 1 shift + 2 alt
+    bool isOptimized = true;   // when it ends, if the player has chosen that in the settings
 };
 
 struct ChooseGridCode {

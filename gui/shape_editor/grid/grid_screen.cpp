@@ -22,10 +22,6 @@ bool anyKey(const juce::ModifierKeys& keys) {
     return keys.isAnyModifierKeyDown();
 }
 
-int heldKeys(const juce::ModifierKeys& keys) {
-    return (keys.isShiftDown() ? 1 : 0) + (keys.isAltDown() ? 2 : 0);
-}
-
 bool fall(float& value, float step) {
     if (value <= 0.0f) return false;
     value = std::max(0.0f, value - step);
@@ -246,8 +242,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::press(Button button, const juce::ModifierKey
         case done:
             post(command::StartGrid{ .generator = sg_data->settings,
                                      .isOn = false,
-                                     .isCancelled = anyKey(keys) || levelOf(shape) == grid::style,
-                                     .heldKeys = heldKeys(keys) });
+                                     .isCancelled = anyKey(keys) || levelOf(shape) == grid::style });
             if (!keys.isLeftButtonDown()) tellParent(*this, EditorCommand::close);
             break;
         case buttonCount:
@@ -287,7 +282,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys
         // The cell that is playing is the one that stays. On the last level nothing is previewed.
         if (reached == grid::morph) post(command::ChooseGridCode{ generator, level, code });
         record(shape, reached == grid::morph ? code : shape.grid.codeAt(level));
-        post(command::StartGrid{ .generator = generator, .isOn = false, .heldKeys = heldKeys(keys) });
+        post(command::StartGrid{ .generator = generator, .isOn = false, .isOptimized = !keys.isShiftDown() });
     }
 }
 
