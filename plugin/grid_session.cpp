@@ -87,7 +87,7 @@ void GridSession::begin(const SG_ID& generator, bool adds) {
 }
 
 void GridSession::finish(bool cancels, bool optimizes) {
-    optimizes = optimizes && processor.get_ZARN_Preference(Preference::autoOptimize);
+    const bool isChosen = processor.get_ZARN_Preference(Preference::autoOptimize);
     bool isKept = false;
     int firstMade = 0, count = 0;
     const bool hasEnded = walk([&](GridWalk& grid, ShapeEdit& edit) {
@@ -95,8 +95,9 @@ void GridSession::finish(bool cancels, bool optimizes) {
         isKept = end.isKept;
         const GridWork work = std::exchange(edit.grid, {});
         if (isKept) {
-            edit.isStored = optimizes && end.isAllMade;
-            if (edit.isStored) optimizeMorphs(end.shapes, true, &curves);
+            const bool isOptimizable = isChosen && end.isAllMade;
+            if (isOptimizable && optimizes) optimizeMorphs(end.shapes, true, &curves);
+            edit.isStored = isOptimizable && !optimizes;  // a project saved during the work holds them optimized
             edit.shapes = std::move(end.shapes);
             edit.follow(work.own, { work.rate });
             count = static_cast<int>(edit.shapes.size());

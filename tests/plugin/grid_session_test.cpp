@@ -233,6 +233,13 @@ TEST_F(GridSessions, MarkTheSongAsChangedOnlyWhenItIs) {
     EXPECT_TRUE(host.hears());
     end(true);
     EXPECT_TRUE(host.hears()) << "the own shapes are back";
+    for (const bool isOptimized : { true, false }) {
+        begin();
+        chooseStyleAndPattern();
+        EXPECT_TRUE(host.hears());
+        tell(command::StartGrid{ .generator = gate, .isOn = false, .isOptimized = isOptimized });
+        EXPECT_EQ(host.hears(300), !isOptimized) << "a song saved before this holds the optimized shapes";
+    }
     plugin->removeListener(&host);
 }
 
