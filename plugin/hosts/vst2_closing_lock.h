@@ -4,7 +4,7 @@
 
 #include <juce_events/juce_events.h>
 
-#include <thread>
+#include <memory>
 
 namespace tovex {
 
@@ -12,24 +12,19 @@ namespace tovex {
 class ClosingLock {
 public:
     ClosingLock() {
-        juce::WaitableEvent isDecided;
-        std::thread limit([&] {
-            if (!isDecided.wait(longestWaitMs)) lock.abort();
-        });
-        isHeld = lock.tryEnter();
-        isDecided.signal();
-        limit.join();
+        if (areMessagesServed()) lock.enter();
     }
-    ~ClosingLock() {
-        if (isHeld) lock.exit();
-    }
-    ClosingLock(const ClosingLock&) = delete;
-    ClosingLock& operator=(const ClosingLock&) = delete;
 
 private:
-    static constexpr int longestWaitMs = 1000;  // hosts serve messages at least 15 times a second
-    juce::MessageManager::Lock lock;
-    bool isHeld = false;
+    static bool areMessagesServed() {
+        constexpr int longestWaitMs = 1000;  // hosts serve messages at least 15 times a second
+        if (juce::MessageManager::existsAndIsLockedByCurrentThread()) return true;
+        const auto isServed = std::make_shared<juce::WaitableEvent>();  // the answer may come after the wait
+        juce::MessageManager::callAsync([isServed] { isServed->signal(); });
+        return isServed->wait(longestWaitMs);
+    }
+
+    juce::MessageManager::Lock lock;  // released when it is destroyed
 };
 
 }  // namespace tovex
