@@ -1,6 +1,7 @@
 // What the host talks to: buses, blocks, state. It owns the engine and lets one thread at a time into it.
 //
-// Threads: [audio] during a block, inside the gate. [gate] any other thread that has entered. [outside] the rest.
+// Threads: [audio] during a block, inside the gate. [gate] any other thread that has entered. [outside] the rest;
+// [message] and [service] each name one of these.
 #pragma once
 
 #include "engine/chain/engine_fx_chain.h"
@@ -100,12 +101,12 @@ public:
     void getStateInformation(juce::MemoryBlock& destination) override;
     void setStateInformation(const void* data, int bytes) override;
 
-    /// Call after every change to the generators' structure. The sound goes on meanwhile. [service thread]
-    void rebuildStructure();
-    EngineVisit visits();  // [outside] for work that the chain splits into several short visits
-
     /// What the plug-in does for these hosts alone is listed in hosts/README.md.
     bool isInArdour = isArdour(), isInAudacity = wrapperType == wrapperType_VST && isAudacity();
+
+    /// Call after every change to the generators' structure. The sound goes on meanwhile. [service]
+    void rebuildStructure();
+    EngineVisit visits();  // [outside] for work that the chain splits into several short visits
 
     // --- Preferences
     /// The engine follows what it reads: another instance may have changed it.
@@ -164,61 +165,65 @@ public:
     ChangesManager<FaceStep> face_undo;
     GridSession grid_session{ *this };
 
+    // ===== For all threads: each function names its own =====
+
     Presets presets{ gate, fx_chain, preset_change, bridge };
 
 private:
     struct Block;  // one block of the host, channel by channel
-
-    void applyState(const void* data, int bytes);
-    void applyReturnedState();  // if the host meant it; see ReturnedState
-
-    void tick();   // [message]
-    void serve();  // [outside] the service thread's work
-    void followPreference(int index, bool on) noexcept;
-
-    /// Whether the host renders faster than it plays. Many don't tell that to a VST2. The first blocks can't know it,
-    /// so whatever has to be the same from the first sample on asks isNonRealtime(). [any thread]
-    bool isBouncing() const noexcept { return isNonRealtime() || gate.isAheadOfTime(); }
-    bool hasPausedFor(std::uint32_t ms) const noexcept;  // plus two block lengths
-
-    // One block, from the outside in. [audio]
-    void play(Block& block) noexcept;
-    void passThrough() noexcept;
-    void runBlock(const Block& block) noexcept;
-    int runEffects(const Block& block, const juce::MidiBuffer& midi) noexcept;
-    void serveEditor(bool hasPaused, bool isPlaying) noexcept;
-    void findPlace(bool hasPaused, bool hasCountedIn) noexcept;
-    int runSlices(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi, int done) noexcept;
-
-    void serveClosedWindow();  // [message]
-    void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
-    /// Plays a few slices of silence in a new plug-in. Some controls reach others only one slice later, but a bounce
-    /// may begin with the first slice.
-    void settle();
-    void takeNotes(const juce::MidiBuffer& midi) noexcept;
-    void takeControllers(const juce::MidiBuffer& midi, int start, int samples) noexcept;
     /// A slice within the host's block, or a part of one.
     struct Part {
         int start, samples;
         int pending = 0;           // samples of the slice that later blocks will bring
         bool isContinued = false;  // an earlier block has begun it
     };
-    void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi,
-                      Part part) noexcept;
+
+    // --- One block, from the outside in. [audio]
+    int inputsOf(const juce::AudioBuffer<float>& buffer) noexcept;
+    void play(Block& block) noexcept;
+    void passThrough() noexcept;
+    void keepMidi(const juce::MidiBuffer& midi, bool isMissed) noexcept;
+    void runBlock(const Block& block) noexcept;
+    void takeNotes(const juce::MidiBuffer& midi) noexcept;
+    void takeControllers(const juce::MidiBuffer& midi, int start, int samples) noexcept;
+    int runEffects(const Block& block, const juce::MidiBuffer& midi) noexcept;
     int finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
                     bool isInterrupted) noexcept;
+    void serveEditor(bool hasPaused, bool isPlaying) noexcept;
+    void findPlace(bool hasPaused, bool hasCountedIn) noexcept;
+    int runSlices(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi, int done) noexcept;
+    void processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi,
+                      Part part) noexcept;
     void runChain(SliceAudio& slice, const TransportInfo& position, bool isBypassed) noexcept;
     void runUnheard(SliceAudio& slice, const TransportInfo& position) noexcept;
-    bool isLevelDue(double& sinceReport, int samples) const noexcept;
-    void Update_Knobs_in_SG_CHAIN() noexcept;
+    void release(std::unique_ptr<PresetLoad> load) noexcept;
+
+    // --- The window's commands, and reports to it. [audio]
     void noticeEditor() noexcept;
+    void dispatch() noexcept;
+    void Update_Knobs_in_SG_CHAIN() noexcept;
+    bool isLevelDue(double& sinceReport, int samples) const noexcept;
+    bool isWindowBehind() const noexcept;
     /// Requests to the service thread for what needs memory.
     enum Wish { greetWindow = 1, followLoad = 2, sendMidiMap = 4 };
-    void ask(Wish wish) noexcept;  // [audio]
-    void grant(int wishes);        // [service]
-    bool isWindowBehind() const noexcept;
-    void dispatch() noexcept;
-    void release(std::unique_ptr<PresetLoad> load) noexcept;
+    void ask(Wish wish) noexcept;
+
+    // --- Beside the sound
+    void tick();                                         // [message]
+    void serveClosedWindow();                            // [message]
+    void serve();                                        // [service] everything that waits for it
+    void grant(int wishes);                              // [service]
+    void applyState(const void* data, int bytes);        // [outside]
+    void applyReturnedState();                           // [outside] if the host meant it; see ReturnedState
+    void followPreference(int index, bool on) noexcept;  // [outside]
+    /// Plays a few slices of silence in a new plug-in. Some controls reach others only one slice later, but a bounce
+    /// may begin with the first slice.
+    void settle();
+
+    /// Whether the host renders faster than it plays. Many don't tell that to a VST2. The first blocks can't know it,
+    /// so whatever has to be the same from the first sample on asks isNonRealtime(). [any thread]
+    bool isBouncing() const noexcept { return isNonRealtime() || gate.isAheadOfTime(); }
+    bool hasPausedFor(std::uint32_t ms) const noexcept;  // plus two block lengths [any thread]
 
     // Time
     double sample_rate = 44100.0;
@@ -239,7 +244,6 @@ private:
     ReturnedState returnedState;
 
     // Sound
-    int inputsOf(const juce::AudioBuffer<float>& buffer) noexcept;
     std::atomic<bool> isOnlyLeftUsed{ false };  // of two inputs, on a mono track
     Presence presence;
     bool wasPassedThrough = false;  // the last block ended with the input itself [audio]

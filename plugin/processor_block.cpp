@@ -1,6 +1,5 @@
 // One block of the host: MIDI, controls and commands first, then the sound in slices of at most 64 samples.
 
-#include "engine/chain/messages/midi_messages.h"
 #include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/song_start.h"
@@ -134,6 +133,36 @@ void KELOAudioProcessor::runBlock(const Block& block) noexcept {
     missedMidi.clear();
 }
 
+void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
+    const bool callsPresets = pref_use_PRESETCH2.load(std::memory_order_relaxed);
+    for (const auto event : midi) {
+        if (event.numBytes < 2 || event.data[0] >= 0xf0) continue;
+        const int kind = event.data[0] & 0xf0, channel = (event.data[0] & 0x0f) + 1, number = event.data[1] & 0x7f;
+        const int velocity = event.numBytes > 2 ? event.data[2] & 0x7f : 0;
+        const bool isNoteOn = kind == 0x90 && velocity > 0;
+        if (callsPresets && channel == 2) {
+            const MidiPresetKey key{ isNoteOn ? number : -1, kind == 0xc0 ? number : -1 };
+            if (key.note < 0 && key.program < 0) continue;
+            if (presets.call(key)) service.wake();
+        } else if (isNoteOn && pref_midi_to_note.load(std::memory_order_relaxed)) {
+            note_value = static_cast<float>(number) / 127.0f;
+            if (noteControl == nullptr) continue;
+            if (pref_note_to_host.load(std::memory_order_relaxed))
+                noteControl->setFromPlayer(note_value);
+            else
+                noteControl->setUntold(note_value);
+        }
+    }
+}
+
+void KELOAudioProcessor::takeControllers(const juce::MidiBuffer& midi, int start, int samples) noexcept {
+    SliceAudio unheard;
+    unheard.midi = const_cast<juce::MidiBuffer*>(&midi);
+    unheard.slice_start = start;
+    unheard.n = samples;
+    fx_chain.takeMidi(unheard);
+}
+
 /// Returns after how many samples only the input is heard, since the host bypasses the plug-in.
 int KELOAudioProcessor::runEffects(const Block& block, const juce::MidiBuffer& midi) noexcept {
     const std::uint32_t now = juce::Time::getMillisecondCounter(), elapsed = now - last_process_ms.exchange(now);
@@ -174,6 +203,30 @@ int KELOAudioProcessor::runEffects(const Block& block, const juce::MidiBuffer& m
     return done;
 }
 
+/// Continues the slice that the last block has left unfinished, before anything moves a control: controls move from
+/// slice to slice. Returns how many samples of the block that took.
+int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
+                                    bool isInterrupted) noexcept {
+    if (isInterrupted || transport.hasJumped() || resync_pending || fx_chain.host.SYNC_CHANGED ||
+        fx_chain.NEEDS_PRE_INIT)
+        pendingSamples = 0;
+    const int samples = std::min(pendingSamples, block.samples);
+    if (samples == 0) return 0;
+    pendingSamples -= samples;
+    processSlice(start, block, midi, { 0, samples, pendingSamples, true });
+    return samples;
+}
+
+/// First the host's values of the controls, then the window's commands, then the reports to the window.
+void KELOAudioProcessor::serveEditor(bool hasPaused, bool isPlaying) noexcept {
+    noticeEditor();
+    // A bounce tells the host nothing, so nothing comes back. What looks like an echo is automation.
+    if (isBouncing()) fx_chain.expectNoEcho();
+    fx_chain.HOST_PARAM_update_from_host(hasPaused, isPlaying);
+    COMMAND_RING_Main_POST_Routine_ENGINE(true);
+    if (std::exchange(mustGreet, false)) ask(greetWindow);  // after the previous window's last commands
+}
+
 /// After the start of a song nothing is left of what sounded before. After a jump all curves go on at the new place.
 void KELOAudioProcessor::findPlace(bool hasPaused, bool hasCountedIn) noexcept {
     const bool isPrepared = std::exchange(resync_pending, false),
@@ -202,113 +255,6 @@ int KELOAudioProcessor::runSlices(const TransportInfo& start, const Block& block
         processSlice(position, block, midi, { done, samples, pendingSamples });
     }
     return done;
-}
-
-/// Continues the slice that the last block has left unfinished, before anything moves a control: controls move from
-/// slice to slice. Returns how many samples of the block that took.
-int KELOAudioProcessor::finishSlice(const TransportInfo& start, const Block& block, const juce::MidiBuffer& midi,
-                                    bool isInterrupted) noexcept {
-    if (isInterrupted || transport.hasJumped() || resync_pending || fx_chain.host.SYNC_CHANGED ||
-        fx_chain.NEEDS_PRE_INIT)
-        pendingSamples = 0;
-    const int samples = std::min(pendingSamples, block.samples);
-    if (samples == 0) return 0;
-    pendingSamples -= samples;
-    processSlice(start, block, midi, { 0, samples, pendingSamples, true });
-    return samples;
-}
-
-/// First the host's values of the controls, then the window's commands, then the reports to the window.
-void KELOAudioProcessor::serveEditor(bool hasPaused, bool isPlaying) noexcept {
-    noticeEditor();
-    // A bounce tells the host nothing, so nothing comes back. What looks like an echo is automation.
-    if (isBouncing()) fx_chain.expectNoEcho();
-    fx_chain.HOST_PARAM_update_from_host(hasPaused, isPlaying);
-    COMMAND_RING_Main_POST_Routine_ENGINE(true);
-    if (std::exchange(mustGreet, false)) ask(greetWindow);  // after the previous window's last commands
-}
-
-bool KELOAudioProcessor::hasPausedFor(std::uint32_t ms) const noexcept {
-    const std::uint32_t last = last_process_ms;
-    return last == 0 || isSuspended() || juce::Time::getMillisecondCounter() - last > ms + two_blocks_ms;
-}
-
-void KELOAudioProcessor::standInForHost() {
-    constexpr std::uint32_t commandsWaitMs = 200, intervalMs = 10;
-    if (!hasPausedFor(commandsWaitMs)) return;
-    juce::AudioBuffer<float> silence(2, 4 * maxSliceSamples);
-    silence.clear();
-    const juce::MidiBuffer noMidi;
-    juce::MidiBuffer unheard;
-    std::unique_ptr<PresetLoad> applied;
-    const FlushToZero flushing;
-    const EngineGate::Visit visit(gate);
-    if (!hasPausedFor(commandsWaitMs)) return;  // a block has arrived in the meantime
-    serveEditor(false, false);
-    const std::uint32_t now = juce::Time::getMillisecondCounter();
-    if (isHostRunning() || now - last_stopped_tick_ms <= intervalMs) return;
-    last_stopped_tick_ms = now;
-    pendingSamples = 0;
-
-    // Nothing is heard, but the window must show what its commands do: the engine runs on silence.
-    TransportInfo standing;
-    standing.bpm = tempo.usable(0.0);
-    const bool mustResync = std::exchange(resync_pending, false) || std::exchange(fx_chain.host.SYNC_CHANGED, false);
-    fx_chain.update_Sync(mustResync, mustResync);
-    Update_Knobs_in_SG_CHAIN();
-    fx_chain.restart_modulation();
-    Block block(silence, unheard, 2, 2);
-    for (int done = 0; done < block.samples; done += maxSliceSamples)
-        processSlice(standing, block, noMidi, { done, maxSliceSamples });
-    applied = preset_change.finish(fx_chain);
-}
-
-void KELOAudioProcessor::settle() {
-    constexpr int playingSlices = 4, slices = 8;  // it also stops, or a window would show that a song has played
-    juce::AudioBuffer<float> silence(2, slices * maxSliceSamples);
-    silence.clear();
-    juce::MidiBuffer noMidi;
-    const Block block(silence, noMidi, 2, 2);
-    const FlushToZero flushing;
-    fx_chain.HOST_PARAM_update_from_host(false, false);
-    TransportInfo song;
-    for (int i = 0; i < slices; ++i) {
-        song.isPlaying = i < playingSlices;
-        processSlice(song, block, noMidi, { i * maxSliceSamples, maxSliceSamples });
-    }
-    presence = Presence();
-    // What the host restores before its first block is no automation, which a preset would have to leave alone.
-    for (const auto& control : fx_chain.host.HOST_PARAMS) control->takeAgain();
-}
-
-void KELOAudioProcessor::takeControllers(const juce::MidiBuffer& midi, int start, int samples) noexcept {
-    SliceAudio unheard;
-    unheard.midi = const_cast<juce::MidiBuffer*>(&midi);
-    unheard.slice_start = start;
-    unheard.n = samples;
-    fx_chain.takeMidi(unheard);
-}
-
-void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
-    const bool callsPresets = pref_use_PRESETCH2.load(std::memory_order_relaxed);
-    for (const auto event : midi) {
-        if (event.numBytes < 2 || event.data[0] >= 0xf0) continue;
-        const int kind = event.data[0] & 0xf0, channel = (event.data[0] & 0x0f) + 1, number = event.data[1] & 0x7f;
-        const int velocity = event.numBytes > 2 ? event.data[2] & 0x7f : 0;
-        const bool isNoteOn = kind == 0x90 && velocity > 0;
-        if (callsPresets && channel == 2) {
-            const MidiPresetKey key{ isNoteOn ? number : -1, kind == 0xc0 ? number : -1 };
-            if (key.note < 0 && key.program < 0) continue;
-            if (presets.call(key)) service.wake();
-        } else if (isNoteOn && pref_midi_to_note.load(std::memory_order_relaxed)) {
-            note_value = static_cast<float>(number) / 127.0f;
-            if (noteControl == nullptr) continue;
-            if (pref_note_to_host.load(std::memory_order_relaxed))
-                noteControl->setFromPlayer(note_value);
-            else
-                noteControl->setUntold(note_value);
-        }
-    }
 }
 
 void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block& block, const juce::MidiBuffer& midi,
@@ -394,6 +340,61 @@ void KELOAudioProcessor::runUnheard(SliceAudio& slice, const TransportInfo& posi
     release(preset_change.process(fx_chain, slice.left, slice.right, slice.n));
     std::copy_n(inputLeft, slice.n, slice.left);
     std::copy_n(inputRight, slice.n, slice.right);
+}
+
+// ------------------------------------------------------------------------------------------------ without a host
+
+bool KELOAudioProcessor::hasPausedFor(std::uint32_t ms) const noexcept {
+    const std::uint32_t last = last_process_ms;
+    return last == 0 || isSuspended() || juce::Time::getMillisecondCounter() - last > ms + two_blocks_ms;
+}
+
+void KELOAudioProcessor::standInForHost() {
+    constexpr std::uint32_t commandsWaitMs = 200, intervalMs = 10;
+    if (!hasPausedFor(commandsWaitMs)) return;
+    juce::AudioBuffer<float> silence(2, 4 * maxSliceSamples);
+    silence.clear();
+    const juce::MidiBuffer noMidi;
+    juce::MidiBuffer unheard;
+    std::unique_ptr<PresetLoad> applied;
+    const FlushToZero flushing;
+    const EngineGate::Visit visit(gate);
+    if (!hasPausedFor(commandsWaitMs)) return;  // a block has arrived in the meantime
+    serveEditor(false, false);
+    const std::uint32_t now = juce::Time::getMillisecondCounter();
+    if (isHostRunning() || now - last_stopped_tick_ms <= intervalMs) return;
+    last_stopped_tick_ms = now;
+    pendingSamples = 0;
+
+    // Nothing is heard, but the window must show what its commands do: the engine runs on silence.
+    TransportInfo standing;
+    standing.bpm = tempo.usable(0.0);
+    const bool mustResync = std::exchange(resync_pending, false) || std::exchange(fx_chain.host.SYNC_CHANGED, false);
+    fx_chain.update_Sync(mustResync, mustResync);
+    Update_Knobs_in_SG_CHAIN();
+    fx_chain.restart_modulation();
+    Block block(silence, unheard, 2, 2);
+    for (int done = 0; done < block.samples; done += maxSliceSamples)
+        processSlice(standing, block, noMidi, { done, maxSliceSamples });
+    applied = preset_change.finish(fx_chain);
+}
+
+void KELOAudioProcessor::settle() {
+    constexpr int playingSlices = 4, slices = 8;  // it also stops, or a window would show that a song has played
+    juce::AudioBuffer<float> silence(2, slices * maxSliceSamples);
+    silence.clear();
+    juce::MidiBuffer noMidi;
+    const Block block(silence, noMidi, 2, 2);
+    const FlushToZero flushing;
+    fx_chain.HOST_PARAM_update_from_host(false, false);
+    TransportInfo song;
+    for (int i = 0; i < slices; ++i) {
+        song.isPlaying = i < playingSlices;
+        processSlice(song, block, noMidi, { i * maxSliceSamples, maxSliceSamples });
+    }
+    presence = Presence();
+    // What the host restores before its first block is no automation, which a preset would have to leave alone.
+    for (const auto& control : fx_chain.host.HOST_PARAMS) control->takeAgain();
 }
 
 // ------------------------------------------------------------------------------------------------ reports
