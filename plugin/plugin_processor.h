@@ -49,7 +49,7 @@ struct ShapeSnapshot {
 
 /// Whether a window is open, and which one. Written by the window. The engine notices a new window even if the old one
 /// closed and the new one opened between the same two blocks.
-class EditorPresence {
+class OpenWindow {
 public:
     void operator=(bool isOpen) noexcept {  // [message]
         const std::uint32_t old = state.load(std::memory_order_relaxed);
@@ -138,7 +138,7 @@ public:
     // engine then sends it everything. At each tick the window reads, sends, lends memory and stands in for the host.
     // Apart from that last step it never enters the gate.
     CommandRing ring_engine_to_gui, ring_gui_to_engine;  // texts of values: see writeValueText
-    EditorPresence editor_alive;
+    OpenWindow editor_alive;
     std::atomic<int> gui_height{ 0 };  // as stored in the project, 0 = not known yet
     void lendMemory() { fx_chain.lent.refill(); }
     /// Whether the host sends blocks. Turns false a second and two block lengths after the last one. In a bounce other
@@ -263,7 +263,7 @@ private:
 
     // The channel's own lists, allocated once at the start
     std::vector<CommandRecord> engine_posts_in, engine_posts_out, engine_posts_done;
-    std::uint32_t noticed_window = 0;  // see EditorPresence
+    std::uint32_t noticed_window = 0;  // see OpenWindow
     int noticed_loads = 0;
     bool mustGreet = false;
     bool post_541_pending = true;
