@@ -11,7 +11,7 @@ SoundCopy::SoundCopy(const Engine_FX_Chain& chain)
       name(juce::String::fromUTF8(chain.preset.PRESET_NAME)),
       file(chain.preset.file),
       isFavourite(chain.preset.PRESET_FAVOURITE),
-      isRestored(chain.preset.isRestored),
+      origin(chain.preset.origin),
       snapshot(chain),
       automated(automatedSlots(chain)),
       product(juce::String::fromUTF8(chain.preset.TEMP_DEV_NAME_FOR_PRESET)) {}
@@ -33,7 +33,7 @@ AutoSaved saveInPlace(const SoundCopy& edited) {
         const FileStamp found = stampOf(file);
         if (found == FileStamp{} && i == 0) return { AutoSaved::missing };
         const bool isUnknown = edited.file == FileStamp{}, isOurs = isUnknown || found == edited.file;
-        const bool isRecoverable = isOurs && (edited.isRestored || isUnknown);
+        const bool isRecoverable = isOurs && (edited.origin == Origin::project || isUnknown);
         const auto home = isOurs ? file : freePresetFile(file), target = isRecoverable ? freePresetFile(file) : home;
         const auto text = edited.presetText(home, { 'A', true, edited.isFavourite }, false);
         PreparedFile prepared(target, text.data(), text.size());

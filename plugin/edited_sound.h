@@ -23,7 +23,8 @@ struct SoundCopy {
     const int sound;  // see EditorSession::LOADS
     const juce::String name;
     const FileStamp file;
-    const bool isFavourite, isRestored;
+    const bool isFavourite;
+    const Origin origin;
 
 private:
     const PresetSnapshot snapshot;

@@ -73,7 +73,7 @@ KELOAudioProcessor::KELOAudioProcessor()
     auto init = presets.read(initFile);
     if (init->error != PresetError::none && repairInitPreset()) init = presets.read(initFile);
     init->applyTo(fx_chain);
-    fx_chain.preset.isRestored = true;
+    fx_chain.preset.origin = Origin::start;
     fx_chain.HOST_PARAM_notify_host();
     fx_chain.expectNoEcho();  // no host listens yet: what comes now is automation
     settle();

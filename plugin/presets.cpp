@@ -95,7 +95,9 @@ bool Presets::save(const PresetSave& wanted) {
     if (isInFolder) wanted.file.getParentDirectory().createDirectory();
     const std::string text = copy->presetText(wanted.file, { 'A', wanted.isUsers, wanted.isFavourite }, true);
     PreparedFile prepared(wanted.file, text.data(), text.size());
-    const auto isOurs = [&] { return wanted.isOwn && !copy->isRestored && stampOf(wanted.file) == copy->file; };
+    const auto isOurs = [&] {
+        return wanted.isOwn && copy->origin != Origin::project && stampOf(wanted.file) == copy->file;
+    };
     const Renamed result = (PresetFolderLock(), prepared.putInPlace(!wanted.isNew || isOurs()));
 
     const FileStamp stamp = stampOf(wanted.file);
@@ -119,7 +121,7 @@ void Presets::tellSaved(const SoundCopy& saved, const FileStamp& stamp, const Pr
         kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, name.toRawUTF8(), sizeof preset.PRESET_NAME);
         preset.PRESET_FAVOURITE = how.isFavourite;
         preset.file = stamp;
-        preset.isRestored = false;
+        preset.origin = Origin::player;
     }
     chain.post({ report::PresetSaved{ .ticket = how.ticket,
                                       .sound = saved.sound,
@@ -144,8 +146,7 @@ bool Presets::saveEdited(int request) {
 
 std::unique_ptr<SoundCopy> Presets::takeEdited() {
     if (!chain.preset.isAutoSaved || !chain.preset.isEditedByHand()) return nullptr;
-    // All new instances start with INIT: it only changes for players who have chosen it.
-    if (chain.preset.isRestored && std::string_view(chain.preset.PRESET_NAME) == "INIT") return nullptr;
+    if (chain.preset.origin != Origin::player && std::string_view(chain.preset.PRESET_NAME) == "INIT") return nullptr;
     chain.preset.PRESET_EDITED = Edited::no;
     return std::make_unique<SoundCopy>(chain);
 }

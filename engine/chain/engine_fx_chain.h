@@ -70,6 +70,10 @@ struct MidiLearn {
 /// controller has moved belongs to the song.
 enum class Edited { no, moved, byHand };
 
+/// Who has brought the sound. A project's may be older than the file of its preset, or a stranger's. With INIT all new
+/// instances start, so it only changes for players who have chosen it.
+enum class Origin { start, project, player };
+
 /// What plays, and what a preset may change.
 struct PresetState {
     char PRESET_NAME[512] = "INIT";
@@ -83,9 +87,8 @@ struct PresetState {
         return isNews;
     }
     bool PRESET_FAVOURITE = false;
-    FileStamp file;            // when it was loaded or saved; another file there now is not ours. All 0 = not known
-    bool isRestored = false;   // with a project, whose sound may be older than the file of this name, or a stranger's;
-                               // or nobody has chosen it: a new instance has begun with it
+    FileStamp file;  // when it was loaded or saved; another file there now is not ours. All 0 = not known
+    Origin origin = Origin::start;
     bool isAutoSaved = false;  // in an auto-save session: an edit is saved before another preset takes its place
     int PresetLockMode = -1;   // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;

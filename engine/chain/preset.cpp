@@ -160,7 +160,7 @@ void PreparedPreset::applyTo(Engine_FX_Chain& chain, const UserLocks* locks) noe
     ++chain.editor.LOADS;
     chain.preset.PRESET_FAVOURITE = header.isFavourite;
     chain.preset.file = {};
-    chain.preset.isRestored = isHostState;
+    chain.preset.origin = isHostState ? Origin::project : Origin::player;
     if (hasHeader) {
         std::copy(std::begin(header.name), std::end(header.name), chain.preset.PRESET_NAME);
         chain.preset.PRESET_EDITED = header.isEdited ? Edited::byHand : Edited::no;

@@ -189,7 +189,6 @@ TEST_F(PresetStrip, AStarAsksBeforeItReplacesAnotherSound) {
     test::WindowRig rig;
     Instance window(rig.context);
     window.settle();
-    window.choose("Haze");
     const auto questions = [&] {
         rig.prompts.asked.clear();
         window.turn(window.talk() + 0.1f);
@@ -199,6 +198,8 @@ TEST_F(PresetStrip, AStarAsksBeforeItReplacesAnotherSound) {
         window.settle();
         return rig.prompts.asked.size();
     };
+    EXPECT_EQ(questions(), 1) << "INIT, with which the instance has begun";
+    window.choose("Haze");
     EXPECT_EQ(questions(), 1) << "whether to save";
     restore(window.plugin, stateOf(window.plugin));  // it could be a stranger's project
     window.settle();
@@ -487,7 +488,7 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
             std::set<int> sounds;
             addSoundOf(file, sounds);
             const bool isOwn = std::ranges::any_of(sounds, [&](int sound) { return makers[sound] == any.get(); });
-            if (isOwn || (!preset.isRestored && stampOf(file) == preset.file)) mayBeRenewed.merge(sounds);
+            if (isOwn || (preset.origin == Origin::player && stampOf(file) == preset.file)) mayBeRenewed.merge(sounds);
         }
     };
     for (int round = 0; round < rounds; ++round) {
