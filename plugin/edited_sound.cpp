@@ -3,6 +3,7 @@
 #include "engine/chain/preset_automation.h"
 #include "engine/chain/preset_file.h"
 #include "engine/chain/preset_folder_lock.h"
+#include "engine/dsp/toolbox/found_files.h"
 
 namespace tovex {
 
@@ -26,6 +27,17 @@ std::string SoundCopy::presetText(const juce::File& target, PresetMarks marks, b
         .toStdString();
 }
 
+/// What a project's sound replaces can be taken back from the trash. The file itself never leaves its place.
+static bool keepOld(const juce::File& file) {
+    constexpr juce::int64 longestPreset = 16 << 20;
+    juce::MemoryBlock old;
+    if (!readFile(file, old, longestPreset)) return false;
+    const auto copy = freePresetFile(file);
+    if (PreparedFile(copy, old.getData(), old.getSize()).putInPlace(false) != Renamed::done) return false;
+    (void)moveToTrash(copy);  // without one it stays beside the new sound
+    return true;
+}
+
 AutoSaved saveInPlace(const SoundCopy& edited) {
     const auto file = presetFile(edited.name);
     constexpr int attempts = 10;  // others may save there again and again
@@ -33,24 +45,14 @@ AutoSaved saveInPlace(const SoundCopy& edited) {
         const FileStamp found = stampOf(file);
         if (found == FileStamp{} && i == 0) return { AutoSaved::missing };
         const bool isUnknown = edited.file == FileStamp{}, isOurs = isUnknown || found == edited.file;
-        const bool isRecoverable = isOurs && (edited.origin == Origin::project || isUnknown);
-        const auto home = isOurs ? file : freePresetFile(file), target = isRecoverable ? freePresetFile(file) : home;
-        const auto text = edited.presetText(home, { 'A', true, edited.isFavourite }, false);
+        const auto target = isOurs ? file : freePresetFile(file);
+        const auto text = edited.presetText(target, { 'A', true, edited.isFavourite }, false);
         PreparedFile prepared(target, text.data(), text.size());
         if (!prepared.isWritten()) break;
-        FileStamp stamp;  // a renamed file keeps it
-        {
-            const bool mayReplace = target == file;
-            const PresetFolderLock lock;
-            if (mayReplace && stampOf(file) != found) continue;
-            if (prepared.putInPlace(mayReplace) != Renamed::done) continue;
-            stamp = stampOf(target);
-        }
-        // The old file only makes room once the new one is safe beside it.
-        const bool isMoved = isRecoverable && target != file &&
-                             (moveToTrash(file) || renameFile(file, freePresetFile(file), false) == Renamed::done) &&
-                             renameFile(target, file, false) == Renamed::done;
-        return { AutoSaved::done, isMoved ? file : target, stamp };
+        if (isOurs && (isUnknown || edited.origin == Origin::project) && !keepOld(file)) continue;
+        const PresetFolderLock lock;
+        if (isOurs && stampOf(file) != found) continue;
+        if (prepared.putInPlace(isOurs) == Renamed::done) return { AutoSaved::done, target, stampOf(target) };
     }
     return { AutoSaved::failed, file };
 }

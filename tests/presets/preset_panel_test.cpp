@@ -120,7 +120,7 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
     unsetenv("XDG_DATA_HOME");
     EXPECT_NEAR(storedTalk("Haze"), 0.3f, 1e-4f);
 #if JUCE_LINUX  // other systems keep their trash out of sight
-    ASSERT_TRUE(home.getChildFile("data/Trash/files/Haze.txt").moveFileTo(presetFile("Old")));
+    ASSERT_TRUE(home.getChildFile("data/Trash/files/Haze 2.txt").moveFileTo(presetFile("Old")));
     EXPECT_NEAR(storedTalk("Old"), 0.8f, 1e-4f);
 #endif
 }
