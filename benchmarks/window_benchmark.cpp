@@ -195,7 +195,7 @@ public:
         const juce::ScopedJuceInitialiser_GUI juceIsRunning;
         KELOAudioProcessor author;
         const auto first = folder.getChildFile("P0.txt");
-        (void)author.presets.save({ .file = first });
+        (void)author.presets.save(first);
         const std::string text = first.loadFileAsString().toStdString();
         auto trailer = PresetTrailer::find(text).value();
         for (int i = 1; i < count; ++i) {

@@ -183,9 +183,10 @@ constexpr ReportRow rows[] = {
     at<changePreference>(),
 
     at<[](Main& m, const report::FactoryPresetsInstalled& r) { deskOf(m).presetsInstalled(r.failures); }>(),
-    at<[](Main& m, const report::PresetSaved&, COMMAND_POST& record) { deskOf(m).saveAnswered(record); }>(),
-    at<[](Main& m, const report::PresetAdded&, COMMAND_POST& record) { deskOf(m).saveAnswered(record); }>(),
-    at<[](Main& m, const report::PresetNotSaved&, COMMAND_POST& record) { deskOf(m).saveAnswered(record); }>(),
+    at<[](Main& m, const report::PresetSaved&, COMMAND_POST& record) { deskOf(m).saveAnswered(std::move(record)); }>(),
+    at<[](Main& m, const report::PresetNotSaved&, COMMAND_POST& record) {
+        deskOf(m).saveAnswered(std::move(record));
+    }>(),
     at<[](Main& m, const report::PresetLoaded& r, COMMAND_POST& record) {
         deskOf(m).presetLoaded(r, textFromBytes(record.text.c_str()));
     }>(),

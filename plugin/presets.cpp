@@ -1,6 +1,5 @@
 #include "plugin/presets.h"
 
-#include "engine/chain/messages/preset_messages.h"
 #include "engine/chain/midi_map.h"
 #include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/paths.h"
@@ -76,59 +75,61 @@ void Presets::tellKept(int ticket) {
 
 // ------------------------------------------------------------------------------------------------ saving
 
-bool Presets::save(const PresetSave& wanted) {
-    const bool isInFolder = wanted.file.isAChildOf(Paths::get(Folder::presets));
-    std::unique_ptr<SoundCopy> copy, asked = std::move(askedAbout);
+bool Presets::save(const juce::File& wanted, const command::SavePreset& how, std::unique_ptr<SoundCopy> asked) {
+    late.tryAgain();  // one that still waits for room may be the same preset
+    const bool isOwn = wanted == juce::File(), isCopy = !isOwn && !wanted.isAChildOf(Paths::get(Folder::presets));
+    std::unique_ptr<SoundCopy> sound;
     Edited before = Edited::no;
     {
         const EngineGate::Visit visit(gate);
-        if (wanted.sound == 0 || wanted.sound == chain.editor.LOADS) {
-            copy = std::make_unique<SoundCopy>(chain);
-            if (!wanted.isCopy) before = std::exchange(chain.preset.PRESET_EDITED, Edited::no);
-        } else if (!wanted.isNew && asked != nullptr && asked->sound == wanted.sound) {
-            copy = std::move(asked);
+        if (how.sound == 0 || how.sound == chain.editor.LOADS) {
+            sound = std::make_unique<SoundCopy>(chain);
+            if (!isCopy) before = std::exchange(chain.preset.PRESET_EDITED, Edited::no);
+        } else if (asked != nullptr) {
+            sound = std::move(asked);
         } else {
-            chain.post(report::PresetNotSaved{ .ticket = wanted.ticket, .isReplaced = true });
+            chain.post(report::PresetNotSaved{ .ticket = how.ticket, .isGone = true });
             return false;
         }
     }
-    if (isInFolder) wanted.file.getParentDirectory().createDirectory();
-    const std::string text = copy->presetText(wanted.file, { 'A', wanted.isUsers, wanted.isFavourite }, true);
-    PreparedFile prepared(wanted.file, text.data(), text.size());
-    const auto isOurs = [&] {
-        return wanted.isOwn && copy->origin != Origin::project && stampOf(wanted.file) == copy->file;
-    };
-    const Renamed result = (PresetFolderLock(), prepared.putInPlace(!wanted.isNew || isOurs()));
-
-    const FileStamp stamp = stampOf(wanted.file);
-    const EngineGate::Visit visit(gate);
-    if (result != Renamed::done) {
-        if (copy->sound == chain.editor.LOADS) chain.preset.note(before);
-        chain.post(report::PresetNotSaved{ .ticket = wanted.ticket, .isTaken = result == Renamed::taken });
-        if (result == Renamed::taken) askedAbout = std::move(copy);
-        return false;
+    const auto file = isOwn ? presetFile(sound->name) : wanted;
+    if (!isCopy) file.getParentDirectory().createDirectory();
+    const std::string text = sound->presetText(file, { 'A', true, how.isFavourite }, true);
+    PreparedFile prepared(file, text.data(), text.size());
+    SavedFile saved{ presetNameOf(file), {}, how.isFavourite, isCopy };
+    Renamed result;
+    {
+        const PresetFolderLock lock;
+        const bool isUnchanged = sound->origin != Origin::project && stampOf(file) == sound->file;
+        result = prepared.putInPlace(how.mayReplace || (isOwn && isUnchanged));
+        saved.stamp = stampOf(file);
     }
-    tellSaved(*copy, stamp, wanted);
-    if (!wanted.isQuiet) chain.post({ report::PresetAdded{}, CommandText(wanted.file.getFullPathName().toRawUTF8()) });
-    return true;
+    const EngineGate::Visit visit(gate);
+    if (result == Renamed::done) {
+        tellSaved(*sound, saved, how.ticket);
+        return true;
+    }
+    if (sound->sound == chain.editor.LOADS) chain.preset.note(before);
+    const bool isTaken = result == Renamed::taken;
+    chain.post({ report::PresetNotSaved{ .ticket = how.ticket, .isTaken = isTaken },
+                 isTaken ? CommandPayload(std::move(sound)) : CommandPayload() });
+    return false;
 }
 
 /// The sound now belongs to this file, unless another one plays by now.
-void Presets::tellSaved(const SoundCopy& saved, const FileStamp& stamp, const PresetSave& how) {
+void Presets::tellSaved(const SoundCopy& sound, const SavedFile& file, int ticket) {
     auto& preset = chain.preset;
-    const auto name = presetNameOf(how.file);
-    if (!how.isCopy && saved.sound == chain.editor.LOADS) {
-        kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, name.toRawUTF8(), sizeof preset.PRESET_NAME);
-        preset.PRESET_FAVOURITE = how.isFavourite;
-        preset.file = stamp;
+    if (!file.isCopy && sound.sound == chain.editor.LOADS) {
+        kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, file.name.toRawUTF8(), sizeof preset.PRESET_NAME);
+        preset.PRESET_FAVOURITE = file.isFavourite;
+        preset.file = file.stamp;
         preset.origin = Origin::player;
     }
-    chain.post({ report::PresetSaved{ .ticket = how.ticket,
-                                      .sound = saved.sound,
-                                      .isQuiet = how.isQuiet,
-                                      .isFavourite = how.isFavourite,
+    chain.post({ report::PresetSaved{ .ticket = ticket,
+                                      .sound = sound.sound,
+                                      .isFavourite = file.isFavourite,
                                       .isEdited = preset.isEditedByHand() },
-                 CommandText(name.toRawUTF8()) });
+                 CommandText(file.name.toRawUTF8()) });
     if (preset.PRESET_EDITED == Edited::moved) chain.post(report::PresetMoved{});
 }
 
@@ -153,9 +154,10 @@ std::unique_ptr<SoundCopy> Presets::takeEdited() {
 
 bool Presets::autoSave(const SoundCopy& edited) {
     const AutoSaved saved = saveInPlace(edited);
+    const auto name = presetNameOf(saved.file);
     const EngineGate::Visit visit(gate);
     if (saved.result == AutoSaved::done) {
-        tellSaved(edited, saved.stamp, { .file = saved.file, .isFavourite = edited.isFavourite, .isQuiet = true });
+        tellSaved(edited, { name, saved.stamp, edited.isFavourite }, 0);
         return true;
     }
     if (edited.sound == chain.editor.LOADS) chain.markEdited();
@@ -192,7 +194,7 @@ void Presets::load(const Call& call) {
         edited = takeEdited();
         overtaken = change.cancelFor(call.choice);
         // Called again while it is being edited: the file is about to hold what plays.
-        if (edited != nullptr && edited->name == presetNameOf(file)) return tellKept(0);
+        if (edited != nullptr && edited->name == juce::String::fromUTF8(load->name.c_str())) return tellKept(0);
         // The window asks whether to keep the learnt knobs. On a stage nobody could answer, so they stay, unless the
         // preset brings its own or the player has already said no.
         const auto learnt = chain.midi.MIDIMAP;

@@ -3,6 +3,7 @@
 // another preset.
 #pragma once
 
+#include "engine/chain/messages/preset_messages.h"
 #include "engine/dsp/toolbox/spsc_ring.h"
 #include "plugin/edited_sound.h"
 #include "plugin/midi_presets.h"
@@ -15,17 +16,6 @@ namespace tovex {
 class EngineGate;
 class OutputBridge;
 
-struct PresetSave {
-    juce::File file;
-    int ticket = 0;
-    int sound = 0;  // see EditorSession::LOADS: no other one is saved. 0 = whichever plays
-    bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;  // the browser isn't asked to list the file
-    bool isCopy = false;   // the current preset keeps its name and still counts as edited
-    bool isNew = false;    // the file must not exist yet
-    bool isOwn = false;    // unless it is still as this preset was loaded or saved
-};
-
 class Presets {
 public:
     Presets(EngineGate& gateToEngine, Engine_FX_Chain& engine, PresetChange& changeOfSound, OutputBridge& output)
@@ -36,13 +26,10 @@ public:
     void deliver(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
     /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
     void keepPresent(int request, int ticket);  // [outside]
-    bool save(const PresetSave& wanted);        // [service]
-
-    // --- Auto-save sessions
-    /// An auto-save before this change. False if it has failed: then keep the present sound. [service]
+    /// No file = the preset's own. `asked`: what the player was asked about, if another sound plays by now. [service]
+    bool save(const juce::File& wanted, const command::SavePreset& how = {}, std::unique_ptr<SoundCopy> asked = {});
+    /// In an auto-save session, before this change. False if it has failed: then keep the present sound. [service]
     bool saveEdited(int request);
-    /// Call it before a preset is saved: one that still waits for room may be the same. [service]
-    void saveLate() { late.tryAgain(); }
 
     // --- Presets called by MIDI
     /// True if the service thread has to load it. [audio]
@@ -58,16 +45,19 @@ private:
     void load(const Call& call);
     /// What an auto-save session must save before another sound takes its place, or null. [gate]
     std::unique_ptr<SoundCopy> takeEdited();
-    bool autoSave(const SoundCopy& edited);                                                 // [outside]
-    void tellSaved(const SoundCopy& saved, const FileStamp& stamp, const PresetSave& how);  // [gate]
-    void tellKept(int ticket);                                                              // [gate]
+    bool autoSave(const SoundCopy& edited);  // [outside]
+    struct SavedFile {
+        juce::String name;  // see presetNameOf
+        FileStamp stamp;
+        bool isFavourite, isCopy = false;
+    };
+    void tellSaved(const SoundCopy& sound, const SavedFile& file, int ticket);  // [gate]
+    void tellKept(int ticket);                                                  // [gate]
 
     EngineGate& gate;
     Engine_FX_Chain& chain;
     PresetChange& change;
     OutputBridge& bridge;
-    /// Its file exists, so the player is asked whether to replace it. By the answer the next preset may play.
-    std::unique_ptr<SoundCopy> askedAbout;
     LateSaves late{ [this](const SoundCopy& edited) { return autoSave(edited); } };
     MidiPresets files;  // [service]
     SpscRing<Call, 256> calls;

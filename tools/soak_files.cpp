@@ -26,7 +26,7 @@ public:
         (void)presets().getChildFile(".installed").create();
         {
             KELOAudioProcessor author;
-            (void)author.presets.save({ .file = presets().getChildFile("Haze.txt") });
+            (void)author.presets.save(presets().getChildFile("Haze.txt"));
         }
         preset = presets().getChildFile("Haze.txt").loadFileAsString().toStdString();
         PresetCacheManager cache;

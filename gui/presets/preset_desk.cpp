@@ -25,7 +25,7 @@ juce::String inPack(const juce::String& pack, const juce::String& name) {
 }  // namespace
 
 PresetDesk::~PresetDesk() {
-    sendSaves(lastTicket);
+    sendSaves();
     if (autoSaveSession) post(command::SetAutoSave{});
     // A restore has put these aside, and its end can no longer be reported here. The player has agreed to lose them.
     if (folderAside != juce::File()) files.run([aside = folderAside] { (void)moveToTrash(aside); });
@@ -39,44 +39,55 @@ void PresetDesk::open() {
 
 // ------------------------------------------------------------------------------------------------ loading
 
-/// In an auto-save session the engine first saves what the player has edited.
+/// Saves come first, even before earlier work on files. In an auto-save session the engine itself saves what the player
+/// has edited.
 void PresetDesk::loadWanted() {
-    sendSaves(lastTicket);
-    openLoad = ++lastTicket;
+    sendSaves();
+    constexpr int notYet = -1;
+    next = std::make_shared<CurrentPreset>(CurrentPreset{ .name = wantedName, .sound = notYet });
+    loadTicket = ++lastTicket;
     owner.loadBegins();
-    post({ command::LoadPreset{ .ticket = openLoad }, pathText(presetFile(wantedName)) });
+    post({ command::LoadPreset{ .ticket = loadTicket }, pathText(presetFile(wantedName)) });
 }
 
 void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::String& name) {
-    // Ticket 0: loaded by MIDI, which overrides any load that was on its way.
-    if (loaded.ticket == openLoad || loaded.ticket == 0) openLoad = 0;
-    if (loaded.isKept)
-        owner.presetChanged();
-    else
-        setCurrent({ name, loaded.isFavourite, false, loaded.sound });
-    answered();
+    const bool isNext = isLoading() && loaded.ticket == loadTicket;
+    const Preset arrived = isNext ? next : std::make_shared<CurrentPreset>();
+    if (isNext || loaded.ticket == 0) next = nullptr;  // 0: called by MIDI, which overrides what was on its way
+    if (!loaded.isKept) {
+        *arrived = { name, loaded.isFavourite, false, loaded.sound };
+        current = arrived;
+    }
+    owner.presetChanged();
+    // The engine answers in order, but not while thousands of commands wait for a disk that hangs. What it has missed
+    // by then must not hold up the player for good.
+    const auto isLost = [&](const auto& turn) {
+        const auto* const save = std::get_if<Save>(&turn);
+        return save != nullptr && save->isSent && !save->asked && save->ticket < loadTicket;
+    };
+    if (isNext) std::erase_if(turns, isLost);
+    takeTurns();
 }
 
 void PresetDesk::loadFailed(const report::PresetNotLoaded& failure) {
-    if (failure.ticket == openLoad) openLoad = 0;
+    if (failure.ticket == loadTicket) next = nullptr;
     owner.presetChanged();
     owner.inform("Failed to Load...",
                  "Could not load Preset...(error " + juce::String(static_cast<int>(failure.error) - 526) + ")");
     refreshList();
-    answered();
+    takeTurns();
 }
 
 void PresetDesk::restore(CurrentPreset restored) {
-    openLoad = 0;
-    const auto name = restored.name;
-    const int sound = restored.sound;
-    setCurrent(std::move(restored));
+    next = nullptr;
+    current = std::make_shared<CurrentPreset>(std::move(restored));
+    owner.presetChanged();
     files.run(
-        *this, [file = presetFile(name)] { return stampOf(file); },
-        [this, name, sound](const FileStamp& stamp) {
-            if (current.name == name && current.sound == sound) followFile({ name, name, {}, stamp });
+        *this, [file = presetFile(current->name)] { return stampOf(file); },
+        [this, preset = current, name = current->name](const FileStamp& stamp) {
+            if (preset == current) followFile({ name, name, {}, stamp });
         });
-    answered();
+    takeTurns();
 }
 
 /// The engine knows whether the edit came before or after a preset that was on its way, and reports the latter.
@@ -86,45 +97,49 @@ void PresetDesk::markEdited() {
 }
 
 void PresetDesk::showEdited() {
-    if (std::exchange(current.isEdited, true)) return;
+    if (std::exchange(current->isEdited, true)) return;
     owner.marksChanged();
 }
 
 void PresetDesk::presetMoved() {
-    if (!std::exchange(current.isMoved, true)) owner.marksChanged();
+    if (!std::exchange(current->isMoved, true)) owner.marksChanged();
 }
 
 void PresetDesk::setCurrent(CurrentPreset preset) {
-    current = std::move(preset);
+    *current = std::move(preset);
     owner.presetChanged();
 }
 
 void PresetDesk::followFile(const MovedPreset& moved) {
+    if (current->name != moved.from) return;
     const bool isRenamed = moved.from != moved.to;
-    post({ command::SetPresetFile{ .sound = current.sound, .before = moved.before, .after = moved.after },
+    post({ command::SetPresetFile{ .sound = current->sound, .before = moved.before, .after = moved.after },
            CommandText(isRenamed ? moved.to.toRawUTF8() : "") });
-    current.name = moved.to;
+    current->name = moved.to;
     if (isRenamed) owner.presetChanged();
 }
 
 // ------------------------------------------------------------------------------------------------ one after the other
 
-void PresetDesk::whenAnswered(std::function<void()> work) {
-    if (!mustWait()) return work();
-    waiting.push_back(std::move(work));
-    // A lost answer must not hold up the user for good. A disk that has to wake up first may take longer, too.
-    constexpr int longestWaitMs = 3000;
-    juce::Timer::callAfterDelay(longestWaitMs, [desk = juce::WeakReference(this), ticket = lastTicket] {
-        if (desk == nullptr || desk->lastTicket != ticket) return;
-        desk->openLoad = desk->awaitedSave = 0;
-        desk->answered();
-    });
+void PresetDesk::inTurn(FileWork work) {
+    turns.emplace_back(std::move(work));
+    takeTurns();
 }
 
-void PresetDesk::answered() {
-    while (!mustWait() && !waiting.empty()) {
-        const auto work = std::move(waiting.front());
-        waiting.erase(waiting.begin());
+void PresetDesk::takeTurns() {
+    while (!isLoading() && !turns.empty()) {
+        if (const auto* const save = std::get_if<Save>(&turns.front())) {
+            // The engine writes on a thread of its own, so earlier work on files must be done. Later work waits.
+            if (!save->isSent)
+                files.run(
+                    *this, [] {},
+                    [this, ticket = save->ticket] {
+                        if (const auto turn = findSave(ticket); turn != turns.end()) send(std::get<Save>(*turn));
+                    });
+            return;
+        }
+        const auto work = std::get<FileWork>(std::move(turns.front()));
+        turns.pop_front();
         work();
     }
 }
@@ -136,98 +151,103 @@ void PresetDesk::saveAs(const juce::String& typed, const juce::String& pack) {
     if (name.isEmpty()) return;
     if (name.equalsIgnoreCase("INIT")) name = "INIT";  // the list shows only one, however it is written
     // An unchanged name means the preset's own file, in any pack.
-    const auto path = name == current.bareName() ? current.name : inPack(pack, name);
-    save({ .file = presetFile(path), .isFavourite = current.isFavourite });
+    const auto path = name == shown()->bareName() ? shown()->name : inPack(pack, name);
+    save({ .file = presetFile(path), .preset = shown() });
 }
 
-/// After the work on files that is still waiting, or before the next preset.
-void PresetDesk::save(SavedFile wanted) {
-    if (wanted.sound == 0) {
-        if (isLoading()) return whenAnswered([this, wanted] { save(wanted); });  // the next preset is meant
-        wanted.sound = current.sound;
-    }
+void PresetDesk::save(Save wanted) {
     wanted.ticket = ++lastTicket;
-    openSaves.push_back(std::move(wanted));
-    whenAnswered([this, ticket = lastTicket] {
-        if (ticket <= lastSentSave) return;
-        awaitedSave = ticket;  // also by work that is asked for before it is sent
-        files.run(
-            *this, [] {}, [this, ticket] { sendSaves(ticket); });
+    turns.emplace_back(std::move(wanted));
+    takeTurns();
+}
+
+void PresetDesk::send(Save& save) {
+    if (std::exchange(save.isSent, true)) return;
+    post({ command::SavePreset{ .ticket = save.ticket,
+                                .sound = save.preset->sound,
+                                .isFavourite = save.isStarred || save.preset->isFavourite,
+                                .mayReplace = save.mayReplace },
+           pathText(save.file), std::move(save.asked) });
+}
+
+PresetDesk::Turns::iterator PresetDesk::findSave(int ticket) {
+    return std::ranges::find_if(turns, [&](const auto& turn) {
+        const auto* const save = std::get_if<Save>(&turn);
+        return save != nullptr && save->ticket == ticket;
     });
 }
 
-void PresetDesk::sendSaves(int last) {
-    for (const SavedFile& wanted : openSaves) {
-        if (wanted.ticket <= lastSentSave || wanted.ticket > last) continue;
-        awaitedSave = lastSentSave = wanted.ticket;
-        post({ command::SavePreset{ .ticket = wanted.ticket,
-                                    .sound = wanted.sound,
-                                    .isUsers = true,
-                                    .isFavourite = wanted.isFavourite,
-                                    .isQuiet = true,
-                                    .isCopy = wanted.isCopy,
-                                    .isNew = !wanted.mayReplace,
-                                    .isOwn = wanted.isOwn },
-               pathText(wanted.file) });
-    }
+void PresetDesk::sendSaves() {
+    for (auto& turn : turns)
+        if (auto* const save = std::get_if<Save>(&turn)) send(*save);
 }
 
 void PresetDesk::exportToDesktop() {
-    const auto name = current.bareName();
+    const auto name = shown()->bareName();
     owner.confirm("Export Preset to Desktop?", "Export preset called " + name + " to desktop ?\n\nClick OK to export.",
-                  [this, name](bool isOk) {
-                      if (isOk)
-                          save({ .file = fileIn(Paths::desktop(), name + ".txt"),
-                                 .isFavourite = current.isFavourite,
-                                 .isCopy = true });
+                  [this, name, preset = shown()](bool isOk) {
+                      if (isOk) save({ .file = fileIn(Paths::desktop(), name + ".txt"), .preset = preset });
                   });
 }
 
-void PresetDesk::saveAnswered(const COMMAND_POST& record) {
+void PresetDesk::saveAnswered(COMMAND_POST&& record) {
     const auto* const saved = record.as<report::PresetSaved>();
     const auto* const failed = record.as<report::PresetNotSaved>();
-    if (saved == nullptr && failed == nullptr) return;  // the list is read from the disk
-    if ((saved != nullptr ? saved->ticket : failed->ticket) == 0)
-        return autoSaved(textFromBytes(record.text.c_str()), saved);
-    const auto open =
-        std::ranges::find(openSaves, saved != nullptr ? saved->ticket : failed->ticket, &SavedFile::ticket);
-    if (open == openSaves.end()) return;
-    const SavedFile wanted = *open;
-    openSaves.erase(open);
-    if (wanted.ticket == awaitedSave) awaitedSave = 0;
-    if (failed != nullptr && failed->isTaken)
-        askToReplace(wanted.file, [this, agreed = wanted]() mutable {
-            agreed.mayReplace = true;
-            save(agreed);
+    const int ticket = saved != nullptr ? saved->ticket : failed->ticket;
+    const auto name = textFromBytes(record.text.c_str());
+    if (ticket == 0) return autoSaved(name, saved);
+    const auto turn = findSave(ticket);
+    if (turn == turns.end()) return;
+    auto& save = std::get<Save>(*turn);
+    if (save.file == juce::File()) save.file = presetFile(save.preset->name);
+    if (failed != nullptr && failed->isTaken) {
+        save.asked = std::move(record.payload);
+        return askToReplace(save.file, [this, ticket](bool isOk) {
+            const auto asked = findSave(ticket);
+            if (asked == turns.end()) return;
+            if (isOk) {
+                auto& agreed = std::get<Save>(*asked);
+                agreed.mayReplace = true;
+                agreed.isSent = false;
+            } else {
+                turns.erase(asked);
+            }
+            takeTurns();
         });
-    else if (failed != nullptr && failed->isReplaced)
+    }
+    const Save done = std::move(save);
+    turns.erase(turn);
+    if (saved != nullptr) {
+        const bool isCopy = !done.file.isAChildOf(presetCache.presetsRoot);
+        if (!isCopy) *done.preset = { name, saved->isFavourite, saved->isEdited, saved->sound };
+        if (!isCopy && saved->sound == current->sound) setCurrent(*done.preset);
+        refreshList();
+    } else if (failed->isGone) {
         owner.inform("Couldn't Save Preset",
-                     presetNameOf(wanted.file) + "\n\nNothing was changed, since another preset plays by now.");
-    else if (failed != nullptr)
-        reportFailure("Save Preset", presetNameOf(wanted.file), wanted.file.getParentDirectory());
-    else if (!wanted.isCopy && saved->sound == current.sound)
-        setCurrent({ textFromBytes(record.text.c_str()), saved->isFavourite, saved->isEdited, saved->sound });
-    if (saved != nullptr) refreshList();
-    answered();
+                     presetNameOf(done.file) + "\n\nNothing was changed, since another preset plays by now.");
+    } else {
+        reportFailure("Save Preset", presetNameOf(done.file), done.file.getParentDirectory());
+    }
+    takeTurns();
 }
 
 void PresetDesk::autoSaved(const juce::String& name, const report::PresetSaved* saved) {
     if (saved == nullptr) return reportFailure("Save Preset", name, presetFile(name).getParentDirectory());
-    if (saved->sound == current.sound) setCurrent({ name, saved->isFavourite, saved->isEdited, saved->sound });
+    if (saved->sound == current->sound) setCurrent({ name, saved->isFavourite, saved->isEdited, saved->sound });
     refreshList();
 }
 
 // ------------------------------------------------------------------------------------------------ filing
 
 void PresetDesk::deleteCurrent() {
-    const auto name = current.name;
-    if (current.bareName().equalsIgnoreCase("INIT"))
+    const auto name = shown()->name;
+    if (shown()->bareName().equalsIgnoreCase("INIT"))
         return owner.inform("Delete Preset", "INIT can't be deleted: each new instance starts with it.");
     owner.confirm(
-        "Delete Preset ?", "Delete preset called " + current.bareName() + " ?\n\nClick OK to move file to trash.",
+        "Delete Preset ?", "Delete preset called " + shown()->bareName() + " ?\n\nClick OK to move file to trash.",
         [this, name](bool isOk) {
             if (!isOk) return;
-            whenAnswered([this, name] {
+            inTurn([this, name] {
                 files.run(
                     *this, [name] { return deletePreset(presetFile(name)); },
                     [this, name](FileJob result) {
@@ -240,15 +260,13 @@ void PresetDesk::deleteCurrent() {
 }
 
 void PresetDesk::moveCurrentTo(const juce::String& pack) {
-    // By then another preset may sound: the one that the strip already showed when the player chose its pack.
-    whenAnswered([this, pack] {
-        const bool isCopy = pack.isNotEmpty() && current.bareName().equalsIgnoreCase("INIT");
-        move(inPack(pack, isCopy ? "INIT 2" : current.bareName()), false);
+    inTurn([this, pack, preset = shown()] {
+        const bool isCopy = pack.isNotEmpty() && preset->bareName().equalsIgnoreCase("INIT");
+        move(preset->name, inPack(pack, isCopy ? "INIT 2" : preset->bareName()), false);
     });
 }
 
-void PresetDesk::move(const juce::String& target, bool mayReplace) {
-    const auto name = current.name;
+void PresetDesk::move(const juce::String& name, const juce::String& target, bool mayReplace) {
     if (name == target) return;
     const auto job = [name, target, mayReplace] {
         MovedPreset moved{ name, target, stampOf(presetFile(name)), {} };
@@ -259,50 +277,49 @@ void PresetDesk::move(const juce::String& target, bool mayReplace) {
     files.run(*this, job, [this, name, target](const std::pair<FileJob, MovedPreset>& answer) {
         const auto& [result, moved] = answer;
         if (result == FileJob::taken)
-            return askToReplace(presetFile(target), [this, name, target] {
-                if (current.name == name) move(target, true);
+            return askToReplace(presetFile(target), [this, name, target](bool isOk) {
+                if (isOk) move(name, target, true);
             });
         if (result == FileJob::failed)
             return reportFailure("Move Preset", name, presetFile(target).getParentDirectory());
-        if (result == FileJob::done && current.name == name && !current.bareName().equalsIgnoreCase("INIT"))
-            followFile(moved);
+        if (result == FileJob::done && !name.equalsIgnoreCase("INIT")) followFile(moved);
         refreshList();
     });
 }
 
 void PresetDesk::toggleFavourite() {
-    const bool isFavourite = !current.isFavourite;
-    if (!isFavourite || !current.isEdited) return markFavourite(isFavourite);
+    const Preset preset = shown();
+    if (preset->isFavourite || !preset->isEdited) return markFavourite(preset, !preset->isFavourite);
     owner.confirm("Save Favorite Preset ?", "This favorite preset has been edited.\n\nPress 'OK' to save this preset.",
-                  [this, name = current.name, sound = current.sound](bool isOk) {
-                      if (current.name != name) return;
-                      if (!isOk) return markFavourite(true);
-                      save({ .file = presetFile(name), .isFavourite = true, .isOwn = true, .sound = sound });
+                  [this, preset](bool isOk) {
+                      if (!isOk) return markFavourite(preset, true);
+                      save({ .preset = preset, .isStarred = true });
                   });
 }
 
-void PresetDesk::markFavourite(bool isFavourite) {
-    const auto show = [this](bool isLit) {
-        current.isFavourite = isLit;
+void PresetDesk::markFavourite(const Preset& preset, bool isFavourite) {
+    const auto show = [this, preset](bool isLit) {
+        preset->isFavourite = isLit;
+        if (preset != current) return;
         post(command::SetPresetFavourite{ .isFavourite = isLit });
         owner.marksChanged();
     };
     show(isFavourite);
-    whenAnswered([this, show, isFavourite, name = current.name] {
-        const auto mark = [name, isFavourite] {
+    inTurn([this, preset, show, isFavourite] {
+        if (preset->isFavourite != isFavourite) show(isFavourite);  // it has been loaded or saved since
+        const auto mark = [name = preset->name, isFavourite] {
             const auto file = presetFile(name);
             MovedPreset marked{ name, name, stampOf(file), {} };
             const FileJob result = markPreset(file, isFavourite);
             marked.after = stampOf(file);
             return std::pair(result, marked);
         };
-        files.run(*this, mark, [this, show, isFavourite, name](const std::pair<FileJob, MovedPreset>& answer) {
+        files.run(*this, mark, [this, show, isFavourite](const std::pair<FileJob, MovedPreset>& answer) {
             const auto& [result, marked] = answer;
-            const bool isOurs = current.name == name;
-            if (result == FileJob::done && isOurs) followFile(marked);
-            if (isOurs && (result == FileJob::failed || result == FileJob::refused)) show(!isFavourite);
+            if (result == FileJob::done) followFile(marked);
+            if (result == FileJob::failed || result == FileJob::refused) show(!isFavourite);
             if (result == FileJob::failed)
-                return reportFailure("Mark Preset", name, presetFile(name).getParentDirectory());
+                return reportFailure("Mark Preset", marked.from, presetFile(marked.from).getParentDirectory());
             refreshList();  // a preset without a file keeps its star for the next save
         });
     });
@@ -311,7 +328,7 @@ void PresetDesk::markFavourite(bool isFavourite) {
 void PresetDesk::importPreset(const juce::File& file, const juce::String& pack) {
     const auto name = possibleFileName(file.getFileNameWithoutExtension());
     if (name.isEmpty()) return;
-    whenAnswered([this, file, path = inPack(pack, name)] { copyDropped(file, path, false); });
+    inTurn([this, file, path = inPack(pack, name)] { copyDropped(file, path, false); });
 }
 
 void PresetDesk::copyDropped(const juce::File& file, const juce::String& name, bool mayReplace) {
@@ -321,7 +338,9 @@ void PresetDesk::copyDropped(const juce::File& file, const juce::String& name, b
     };
     files.run(*this, copy, [this, file, name](FileJob result) {
         if (result == FileJob::taken)
-            return askToReplace(presetFile(name), [this, file, name] { copyDropped(file, name, true); });
+            return askToReplace(presetFile(name), [this, file, name](bool isOk) {
+                if (isOk) copyDropped(file, name, true);
+            });
         if (result != FileJob::done)
             return owner.inform("Could not copy & load Preset", "Could not copy & load Preset.");
         wantedName = name;
@@ -330,15 +349,13 @@ void PresetDesk::copyDropped(const juce::File& file, const juce::String& name, b
     });
 }
 
-void PresetDesk::askToReplace(const juce::File& taken, std::function<void()> replace) {
+void PresetDesk::askToReplace(const juce::File& taken, std::function<void(bool)> answer) {
     const bool isPreset = taken.isAChildOf(presetCache.presetsRoot);
     const auto name = taken.getFileNameWithoutExtension();
     owner.confirm(isPreset ? "Replace Preset ?" : "Replace file ?",
                   isPreset ? name + " already exists.\n\nPress 'OK' to overwrite this preset ?"
                            : "A preset called " + name + " is already on the desktop.\n\nReplace file ?",
-                  [replace = std::move(replace)](bool isOk) {
-                      if (isOk) replace();
-                  });
+                  std::move(answer));
 }
 
 void PresetDesk::reportFailure(const char* what, const juce::String& name, const juce::File& folder) {

@@ -10,6 +10,9 @@
 #include "gui/presets/preset_list.h"
 #include "gui/window/file_worker.h"
 
+#include <deque>
+#include <variant>
+
 namespace tovex {
 
 /// The preset that sounds, as reported by the engine. Save, star, move, export and delete start from it, never from a
@@ -17,7 +20,7 @@ namespace tovex {
 struct CurrentPreset {
     juce::String name = "INIT";
     bool isFavourite = false, isEdited = false;
-    int sound = 0;         // its number in the engine: whatever is asked for it is never done to another one
+    int sound = 0;         // its number in the engine: no other one is saved in its place
     bool isMoved = false;  // by host or controller
 
     juce::String bareName() const { return name.fromLastOccurrenceOf("/", false, false); }
@@ -53,20 +56,20 @@ public:
     /// Shows the last stored list, then reads it from the disk.
     void open();
 
-    const CurrentPreset& currentPreset() const noexcept { return current; }
+    const CurrentPreset& currentPreset() const noexcept { return *current; }
     const std::shared_ptr<const PresetItems>& presets() const noexcept { return list; }
     const PresetOptions& presetOptions() const noexcept { return options; }
     /// The preset that sounds, or the one that will when the engine has loaded it.
-    const juce::String& expectedName() const noexcept { return isLoading() ? wantedName : current.name; }
-    bool isLoading() const noexcept { return openLoad != 0; }
+    const juce::String& expectedName() const noexcept { return isLoading() ? wantedName : current->name; }
+    bool isLoading() const noexcept { return next != nullptr; }
     bool isAutoSaving() const noexcept { return autoSaveSession; }
     /// The engine still owes an answer.
-    bool isBusy() const noexcept { return isLoading() || !openSaves.empty() || !waiting.empty(); }
+    bool isBusy() const noexcept { return isLoading() || !turns.empty(); }
 
     // --- From the engine
     void presetLoaded(const report::PresetLoaded& loaded, const juce::String& name);
     void loadFailed(const report::PresetNotLoaded& failure);  // shows why
-    void saveAnswered(const COMMAND_POST& report);
+    void saveAnswered(COMMAND_POST&& report);
     void presetsInstalled(int failed);  // factory presets were written again; that many could not be
     void presetMoved();                 // by host or controller
     void showEdited();
@@ -97,29 +100,39 @@ public:
     void refreshList(std::function<void()> done = {});
 
 private:
-    // --- Loading and saving
-    struct SavedFile {
-        juce::File file;
-        bool isFavourite = false;
-        bool isCopy = false;      // the current preset keeps its name
-        bool isOwn = false;       // the user has agreed to renew the preset's own file
-        bool mayReplace = false;  // or any that is there
-        int sound = 0;            // see CurrentPreset
+    /// What the player asks for belongs to the preset that the strip shows at the click. By the time it is done, that
+    /// one may have got another name, or given way to the next.
+    using Preset = std::shared_ptr<CurrentPreset>;
+    const Preset& shown() const noexcept { return isLoading() ? next : current; }
+
+    // --- One after the other: a star set after a save belongs to the new file
+    /// From the click to the engine's answer, or to the player's if the engine has found another file of this name.
+    struct Save {
+        juce::File file{};  // none = the preset's own, whatever its name is by then
+        Preset preset;
+        bool mayReplace = false;
+        bool isStarred = false;  // by this save
         int ticket = 0;
+        bool isSent = false;
+        CommandPayload asked{};  // the sound, once the player has been asked
     };
-    void save(SavedFile wanted);
-    void sendSaves(int last);
-    void move(const juce::String& target, bool mayReplace);
-    void markFavourite(bool isFavourite);
+    using FileWork = std::function<void()>;
+    using Turns = std::deque<std::variant<FileWork, Save>>;
+    void save(Save wanted);
+    Turns::iterator findSave(int ticket);
+    void send(Save& save);
+    void sendSaves();
+    /// Runs when the engine owes no answer, in the order of the calls.
+    void inTurn(FileWork work);
+    void takeTurns();
+
+    void move(const juce::String& name, const juce::String& target, bool mayReplace);
+    void markFavourite(const Preset& preset, bool isFavourite);
     void copyDropped(const juce::File& file, const juce::String& name, bool mayReplace);
 
     // --- The engine's answers
-    /// Does the work at once, or as soon as the engine has answered: a star set after a save belongs to the new file.
-    void whenAnswered(std::function<void()> work);
-    void answered();
-    bool mustWait() const noexcept { return isLoading() || awaitedSave != 0; }
     void setCurrent(CurrentPreset preset);
-    /// The current preset's file has been found, marked or renamed.
+    /// If it is the current preset's file that has been found, marked or renamed.
     void followFile(const MovedPreset& moved);
     void autoSaved(const juce::String& name, const report::PresetSaved* saved);
 
@@ -130,8 +143,7 @@ private:
     void finishRestore(bool isDone);
     void recoverAbandonedPresets();
 
-    /// `replace` runs if the player agrees.
-    void askToReplace(const juce::File& taken, std::function<void()> replace);
+    void askToReplace(const juce::File& taken, std::function<void(bool isOk)> answer);
     /// For failures on the disk. `what` as in "Couldn't Save Preset".
     void reportFailure(const char* what, const juce::String& name, const juce::File& folder);
 
@@ -140,13 +152,10 @@ private:
     PresetCacheManager presetCache;
     std::shared_ptr<const PresetItems> list = std::make_shared<PresetItems>();
     PresetOptions options;
-    CurrentPreset current;
-    juce::String wantedName;  // the last one chosen
-    int lastTicket = 0, openLoad = 0;
-    std::vector<SavedFile> openSaves;  // from the click to the answer
-    int lastSentSave = 0;  // the others wait for earlier work on files, or for the choice of the next preset
-    int awaitedSave = 0;   // later work waits for its answer
-    std::vector<std::function<void()>> waiting;
+    Preset current = std::make_shared<CurrentPreset>(), next;  // the second one only while the engine loads it
+    juce::String wantedName;                                   // the last one chosen
+    int lastTicket = 0, loadTicket = 0;
+    Turns turns;
     bool autoSaveSession = false;
     enum class Factory { none, installing, restoring } factory = Factory::none;
     juce::File folderAside;  // the presets that a restore replaces

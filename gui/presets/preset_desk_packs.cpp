@@ -21,7 +21,7 @@ void PresetDesk::exportFavourites(const juce::String& typedPackName) {
     const auto pack = possibleFileName(typedPackName);
     if (pack.isEmpty())
         return owner.inform("PACK Name too Short", "PACK Name is too short. Please enter at least 1 character.");
-    whenAnswered([this, pack] { exportPack(pack); });
+    inTurn([this, pack] { exportPack(pack); });
 }
 
 void PresetDesk::exportPack(const juce::String& pack) {
@@ -34,8 +34,8 @@ void PresetDesk::exportPack(const juce::String& pack) {
     files.run(*this, write, [this, pack](const PackExport& result) {
         if (result.result != FileJob::done) return reportFailure("Export Pack", pack, Paths::desktop());
         for (const auto& preset : result.moved)
-            if (current.name == preset.from) {
-                current.isFavourite = false;
+            if (current->name == preset.from) {
+                current->isFavourite = false;
                 post(command::SetPresetFavourite{ .isFavourite = false });
                 followFile(preset);
                 break;
@@ -145,7 +145,7 @@ void PresetDesk::restoreFactoryPresets() {
                   [this, putAside](bool isOk) {
                       if (!isOk || factory != Factory::none) return;
                       factory = Factory::restoring;
-                      whenAnswered(putAside);
+                      inTurn(putAside);
                   });
 }
 

@@ -28,17 +28,8 @@ void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& r
 
 void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& record) {
     const auto path = juce::String::fromUTF8(record.text.c_str());
-    if (path.isEmpty() || !juce::File::isAbsolutePath(path)) return;
-    processor.presets.saveLate();
-    processor.presets.save({ .file = path,
-                             .ticket = save.ticket,
-                             .sound = save.sound,
-                             .isUsers = save.isUsers,
-                             .isFavourite = save.isFavourite,
-                             .isQuiet = save.isQuiet,
-                             .isCopy = save.isCopy,
-                             .isNew = save.isNew,
-                             .isOwn = save.isOwn });
+    if (path.isNotEmpty() && !juce::File::isAbsolutePath(path)) return;
+    processor.presets.save(juce::File(path), save, record.payload.take<SoundCopy>());
 }
 
 void followFile(Processor& processor, const command::SetPresetFile& change, COMMAND_POST& record) {

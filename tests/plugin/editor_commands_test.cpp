@@ -313,7 +313,7 @@ TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoEvents) {
     auto sound = steadyTone(samples / 48000.0);
     juce::MidiBuffer midi;
     for (int i = 0; i < 3000; ++i) plugin->processBlock(sound, midi);  // four seconds of sound: forty reports of levels
-    plugin->presets.save({ .file = presetFolder().getChildFile("Late.txt") });
+    plugin->presets.save(presetFolder().getChildFile("Late.txt"));
     hear();
     EXPECT_GE(heard<report::ValueText>().size(), 2000u);
     EXPECT_LE(heard<report::InputLevel>().size(), 1u);

@@ -106,10 +106,10 @@ TEST_F(Presets, ComeBackAsTheyWereSaved) {
     author.fx_chain.get_SG(gate)->SG_LFO_SHAPE = { drawn, KELO_SHAPE_Store::diagonal() };
 
     const auto file = presetFolder().getChildFile("Mine: loud.txt");
-    author.presets.save({ .file = file });
+    author.presets.save(file);
     const auto text = file.loadFileAsString();
     EXPECT_TRUE(text.startsWith("ZARN Tovex_PRESET:"));
-    EXPECT_TRUE(text.endsWith(":ENDMine- loud(A00)")) << text.getLastCharacters(30);
+    EXPECT_TRUE(text.endsWith(":ENDMine- loud(A10)")) << text.getLastCharacters(30);
 
     const auto load = reader.presets.read(file);
     ASSERT_EQ(load->error, PresetError::none);
@@ -152,7 +152,7 @@ TEST_F(Presets, LockedControlsStayWhereTheyAre) {
         parameter->setValue(1.0f - 0.9f * parameter->getDefaultValue());
     render(author, steadyTone(0.02), {});
     const auto file = presetFolder().getChildFile("All Different.txt");
-    author.presets.save({ .file = file });
+    author.presets.save(file);
     // One digit for each element of the face, in its order: PULSE and RATE are locked, and nothing is locked beyond the
     // end of the file.
     const auto locks = home.getChildFile("ZARN Audio/ZARN Tovex/Preferences/userlock.txt");
@@ -193,28 +193,56 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
     KELOAudioProcessor plugin;
     struct Case {
         const char* path;
-        bool isQuiet;
         std::multimap<int, std::string> reports;
     };
     const auto at = [&](const char* path) { return presetFolder().getChildFile(path); };
-    const auto full = [&](const char* path) { return at(path).getFullPathName().toStdString(); };
-    constexpr int saved = report::PresetSaved::code, added = report::PresetAdded::code,
-                  notSaved = report::PresetNotSaved::code;
+    constexpr int saved = report::PresetSaved::code, notSaved = report::PresetNotSaved::code;
     const Case cases[] = {
-        { "One.txt", false, { { saved, "One" }, { added, full("One.txt") } } },
-        { "Pack/Two.txt", false, { { saved, "Pack/Two" }, { added, full("Pack/Two.txt") } } },
-        { "Pack/Two.txt", true, { { saved, "Pack/Two" } } },
-        { "../Missing/Three.txt", false, { { notSaved, "" } } },
-        { "../Missing/Three.txt", true, { { notSaved, "" } } },
+        { "One.txt", { { saved, "One" } } },
+        { "Pack/Two.txt", { { saved, "Pack/Two" } } },
+        { "Pack/Two.txt", { { saved, "Pack/Two" } } },
+        { "../Missing/Three.txt", { { notSaved, "" } } },
     };
     for (const Case& c : cases) {
-        plugin.presets.save({ .file = at(c.path), .isQuiet = c.isQuiet });
+        plugin.presets.save(at(c.path));
         auto reports = reportsOf(plugin);
-        std::erase_if(reports, [](const auto& report) {
-            return report.first != saved && report.first != added && report.first != notSaved;
-        });
+        std::erase_if(reports, [](const auto& report) { return report.first != saved && report.first != notSaved; });
         EXPECT_EQ(reports, c.reports) << c.path;
         EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(notSaved));
+    }
+}
+
+// The next preset may play by the time the player agrees, and other saves may have been made.
+TEST_F(Presets, EachQuestionKeepsItsSound) {
+    KELOAudioProcessor plugin;
+    plugin.editor_alive = true;
+    const auto taken = presetFile("Bass Engine");
+    const auto save = [&](const juce::File& file, bool mayReplace, int sound, CommandPayload asked = {}) {
+        for (CommandRecord old; plugin.ring_engine_to_gui.pop(old);) old.reset();
+        EXPECT_TRUE(send(plugin, { command::SavePreset{ .sound = sound, .mayReplace = mayReplace },
+                                   CommandText(file.getFullPathName().toRawUTF8()), std::move(asked) }));
+        for (;;) {
+            render(plugin, steadyTone(0.01), {});
+            for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);)
+                if (report->as<report::PresetSaved>() || report->as<report::PresetNotSaved>())
+                    return std::move(*report);
+        }
+    };
+    std::vector<std::pair<int, CommandPayload>> questions;
+    for (const float talk : { 0.3f, 0.6f }) {
+        control(plugin, "Talk").setValue(talk);
+        render(plugin, steadyTone(0.01), {});
+        const int sound = plugin.fx_chain.editor.LOADS;
+        auto answer = save(taken, false, sound);
+        ASSERT_TRUE(answer.as<report::PresetNotSaved>()->isTaken);
+        questions.emplace_back(sound, std::move(answer.payload));
+        restore(plugin, stateOf(plugin));  // another sound
+        save(presetFile("Between"), true, 0);
+    }
+    for (const float talk : { 0.3f, 0.6f }) {
+        auto& [sound, asked] = questions[talk == 0.3f ? 0 : 1];
+        EXPECT_TRUE(save(taken, true, sound, std::move(asked)).as<report::PresetSaved>());
+        EXPECT_NEAR(storedTalk("Bass Engine"), talk, 1e-4f);
     }
 }
 
@@ -230,7 +258,7 @@ TEST_F(Presets, AnEditStaysOneWhenItsSaveFailsWhileTheSongMovesAControl) {
 
     auto busy = std::make_unique<PresetFolderLock>();  // another window is filing presets
     std::thread saving(
-        [&] { EXPECT_FALSE(plugin.presets.save({ .file = presetFolder().getChildFile("INIT.txt"), .isNew = true })); });
+        [&] { EXPECT_FALSE(plugin.presets.save(presetFolder().getChildFile("INIT.txt"), { .mayReplace = false })); });
     while (isEdited()) juce::Thread::sleep(1);
     control(plugin, "Talk").setValue(0.7f);
     render(plugin, steadyTone(0.01), {});

@@ -120,7 +120,7 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
     KELOAudioProcessor plugin, alone, author;
     control(author, "Talk").setValue(0.7f);
     render(author, steadyTone(0.01), {});
-    ASSERT_TRUE(author.presets.save({ .file = presetFolder().getChildFile("Haze.txt"), .isFavourite = true }));
+    ASSERT_TRUE(author.presets.save(presetFolder().getChildFile("Haze.txt"), { .isFavourite = true }));
 
     const auto window = open(plugin);
     RenderSettings song;  // a bounce: live, a busy machine may let blocks pass unchanged
@@ -151,7 +151,7 @@ TEST_F(Editor, ShowsTheTruthAfterItsThreadWasHeldForTenSeconds) {
 
 TEST_F(Editor, EndsAnAutoSaveSessionAfterTheLastEditIsSaved) {
     KELOAudioProcessor plugin;
-    for (const char* const name : { "Haze", "Rain" }) ASSERT_TRUE(plugin.presets.save({ .file = presetFile(name) }));
+    for (const char* const name : { "Haze", "Rain" }) ASSERT_TRUE(plugin.presets.save(presetFile(name)));
     const float before = storedTalk("Haze");
     auto window = open(plugin);
     auto& desk = window->mainPanel().presetPanel.presetDesk();

@@ -26,7 +26,7 @@ protected:
         control(author, "Sway").setValue(swayOf(name));
         control(author, "Talk").setValue(talk);
         render(author, steadyTone(0.01), {});
-        ASSERT_TRUE(author.presets.save({ .file = presetFile(name) }));
+        ASSERT_TRUE(author.presets.save(presetFile(name)));
     }
     /// All files of a preset: its own, and those that were written beside it or moved to a pack.
     std::vector<float> editsOf(const juce::String& wanted) {
@@ -56,7 +56,6 @@ TEST_F(AutoSave, LosesNoEditHoweverItsPresetIsLeft) {
     window.plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
     window.settle();
     window.command(EditorCommand::autoSaveSession);
-    const auto& current = window.panel.presetDesk().currentPreset();
     const auto star = [&] { window.panel.mouseDown(test::mouseAt(window.panel, { 0.186f * 1056, 21 })); };
     const auto click = [&](const juce::String& name) {
         auto& selector = window.selector();
@@ -116,7 +115,7 @@ TEST_F(AutoSave, LosesNoEditHoweverItsPresetIsLeft) {
         window.choose(name);
         filing.act();
         window.settle();
-        ASSERT_TRUE(current.name.endsWith(name));
+        ASSERT_TRUE(window.panel.presetDesk().currentPreset().name.endsWith(name));
 
         float edit = 0.1f + 0.001f * static_cast<float>(round % 800);
         const bool isHeld = random() % 2 == 0;  // the window tells of the edit when the hand lets go of the knob
@@ -136,7 +135,7 @@ TEST_F(AutoSave, LosesNoEditHoweverItsPresetIsLeft) {
 #endif
             if (moment == slowWindow) rig.context.files.run([&] { diskAnswers.wait(10000); });
             if (moment == slowEngine) busy = std::make_unique<PresetFolderLock>();
-            if (moment == otherWindow) write(current.name, 0.95f);
+            if (moment == otherWindow) write(window.panel.presetDesk().currentPreset().name, 0.95f);
             departure.act();
             for (int i = 0; i < 20; ++i) window.tick();
             if (busy != nullptr && window.panel.presetDesk().isLoading()) window.turn(edit += 0.0005f);

@@ -337,11 +337,11 @@ TEST_F(PresetFiles, ADeskReplacesNothingWithoutAsking) {
     rig.desk.saveAs("Haze", "Stage");
     rig.settle();
     const auto first = rig.sent<command::SavePreset>();
-    ASSERT_TRUE(first && first->isNew);
+    ASSERT_TRUE(first && !first->mayReplace);
     rig.desk.saveAnswered(report::PresetNotSaved{ .ticket = first->ticket, .isTaken = true });
     rig.settle();
     const auto second = rig.sent<command::SavePreset>();
-    ASSERT_TRUE(second && !second->isNew);
+    ASSERT_TRUE(second && second->mayReplace);
     EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?");
 }
 
@@ -352,10 +352,22 @@ TEST_F(PresetFiles, ADeskHearsWhatBecameOfASaveHoweverLongItTook) {
     rig.settle();
     const auto save = rig.sent<command::SavePreset>();
     ASSERT_TRUE(save);
-    rig.desk.toggleFavourite();  // goes on without the answer after a while
-    ASSERT_TRUE(test::pumpUntil([] { return trailerOf("INIT").contains("1)"); }));
+    rig.desk.toggleFavourite();
+    rig.settle();
+    EXPECT_FALSE(trailerOf("INIT").contains("1)")) << "it may belong to the new file";
     rig.desk.saveAnswered(report::PresetNotSaved{ .ticket = save->ticket, .isTaken = true });
     EXPECT_EQ(rig.asked.joinIntoString(","), "Replace Preset ?");
+    rig.settle();
+    EXPECT_TRUE(trailerOf("INIT").contains("1)")) << "the player has not agreed";
+
+    rig.desk.saveAs("Rain", {});  // its answer never comes
+    rig.settle();
+    rig.desk.toggleFavourite();
+    rig.desk.want("INIT");
+    rig.desk.loadWanted();
+    rig.desk.presetLoaded({ .ticket = rig.sent<command::LoadPreset>()->ticket }, "INIT");
+    rig.settle();
+    EXPECT_TRUE(trailerOf("INIT").contains("0)"));
 }
 
 #ifndef _WIN32

@@ -3,6 +3,7 @@
 #include "gui/presets/preset_panel.h"
 #include "engine/chain/preferences.h"
 #include "engine/chain/preset_file.h"
+#include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "gui/window/editor_command.h"
@@ -288,6 +289,48 @@ TEST_F(PresetStrip, ASaveOnASlowDiskComesBeforeTheNextPresetAndTheWindowsEnd) {
         commands, [](const auto& sentCommand) { return sentCommand->template as<command::SavePreset>() != nullptr; }));
 }
 
+// Whatever is answered first, and whatever plays by then.
+TEST_F(PresetStrip, WhatIsClickedBelongsToThePresetThatIsShown) {
+    addPreset("Haze", 0.1f);
+    addPreset("Rain", 0.2f);
+    ASSERT_TRUE(fileIn(presetFolder(), "Stage").createDirectory().wasOk());
+    test::WindowRig rig;
+    rig.prompts.menuId = 2;
+    Instance window(rig.context);
+    window.settle();
+    PresetDesk& desk = window.panel.presetDesk();
+    const auto click = [&](const juce::String& name) {
+        window.selector().selected = window.selector().menuCode = itemOf(window.selector().items, name);
+        window.panel.handleCommandMessage(EditorCommand::presetSelector);
+    };
+    const auto whileTheEngineWrites = [&](const auto& act) {
+        auto busy = std::make_unique<PresetFolderLock>();  // another window is filing presets
+        act();
+        for (int i = 0; i < 50; ++i) window.tick();
+        busy.reset();
+        window.settle();
+    };
+    const auto isStarred = [](const juce::String& name) {
+        return PresetTrailer::readFrom(presetFile(name))->marks->isFavourite;
+    };
+    window.choose("Haze");
+    window.turn(0.7f);
+    whileTheEngineWrites([&] { desk.saveAs("Mine", {}), desk.toggleFavourite(); });
+    EXPECT_TRUE(isStarred("Mine"));
+    EXPECT_FALSE(isStarred("Haze"));
+    EXPECT_TRUE(desk.currentPreset().isFavourite);
+
+    whileTheEngineWrites([&] { desk.saveAs("Yours", {}), desk.moveCurrentTo("Stage"), click("Rain"); });
+    EXPECT_TRUE(presetFile("Stage/Yours").existsAsFile());
+    EXPECT_TRUE(presetFile("Rain").existsAsFile()) << "it was chosen later";
+    EXPECT_EQ(desk.currentPreset().name, "Rain");
+
+    // What never came to play can't be saved, and nothing else may be in its place.
+    whileTheEngineWrites([&] { click("Haze"), desk.saveAs("Copy", {}), click("Rain"); });
+    EXPECT_FALSE(presetFile("Copy").existsAsFile());
+    EXPECT_TRUE(rig.prompts.asked.joinIntoString(" ").contains("another preset plays by now"));
+}
+
 // A lane that plays moves its control in every block.
 TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
     addPreset("Haze", 0.1f);
@@ -356,11 +399,11 @@ TEST_F(PresetStrip, WhatAKeyOrAProjectBringsIsntEdited) {
     window.choose("Haze");
     const auto project = stateOf(window.plugin);
     const auto expectUntouched = [&](const juce::String& name) {
-        const auto& sounding = window.panel.presetDesk().currentPreset();
-        for (int i = 0; i < 500 && sounding.name != name; ++i) window.settle();
+        const PresetDesk& desk = window.panel.presetDesk();
+        for (int i = 0; i < 500 && desk.currentPreset().name != name; ++i) window.settle();
         window.settle();
-        EXPECT_EQ(sounding.name, name);
-        EXPECT_FALSE(sounding.isEdited) << name;
+        EXPECT_EQ(desk.currentPreset().name, name);
+        EXPECT_FALSE(desk.currentPreset().isEdited) << name;
         EXPECT_EQ(window.plugin.fx_chain.preset.PRESET_EDITED, Edited::no) << "the next window would show it: " << name;
     };
     window.turn(0.5f);
@@ -381,7 +424,7 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
 
     window.panel.mouseDown(test::mouseAt(window.panel, { 0.186f * 1056, 21 }));
     window.settle();
-    EXPECT_EQ(PresetTrailer::readFrom(presetFile("Haze"))->marks->tag(), "A01");
+    EXPECT_EQ(PresetTrailer::readFrom(presetFile("Haze"))->marks->tag(), "A11");
     EXPECT_TRUE(window.plugin.fx_chain.preset.PRESET_FAVOURITE) << "the project keeps it";
 
     rig.prompts.menuId = 2;
@@ -404,7 +447,7 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
         window.tick();
         return juce::String("Stage/Haze") == window.plugin.fx_chain.preset.PRESET_NAME;
     }));
-    EXPECT_EQ(PresetTrailer::readFrom(presetFile("Stage/Haze"))->text(), "Stage/Haze(A01)");
+    EXPECT_EQ(PresetTrailer::readFrom(presetFile("Stage/Haze"))->text(), "Stage/Haze(A11)");
 
     setenv("XDG_DATA_HOME", home.getChildFile("data").getFullPathName().toRawUTF8(), 1);
     window.command(EditorCommand::deletePreset);

@@ -38,7 +38,7 @@ struct Instance {
             if (record->as<report::PresetEdited>()) panel.presetDesk().showEdited();
             if (record->as<report::PresetMoved>()) panel.presetDesk().presetMoved();
             if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>())
-                panel.presetDesk().saveAnswered(*record);
+                panel.presetDesk().saveAnswered(std::move(*record));
             if (const auto* const state = record->as<report::PresetPanel>()) {
                 panel.set_PRESET({ .name = text,
                                    .edited = state->isEdited,
@@ -109,7 +109,7 @@ protected:
         KELOAudioProcessor author;
         control(author, "Talk").setValue(talk);
         render(author, steadyTone(0.01), {});
-        ASSERT_TRUE(author.presets.save({ .file = presetFile(name), .isFavourite = isFavourite }));
+        ASSERT_TRUE(author.presets.save(presetFile(name), { .isFavourite = isFavourite }));
     }
 };
 

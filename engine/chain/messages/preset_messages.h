@@ -16,13 +16,8 @@ struct PresetSaved {
     static constexpr int code = 509;
     int ticket = 0;  // 0: by an auto-save session
     int sound = 0;   // see EditorSession::LOADS; another one may sound by now
-    bool isQuiet = false, isFavourite = false;
+    bool isFavourite = false;
     bool isEdited = false;  // since it was written
-};
-
-/// Text: the path of a file that the browser doesn't list yet.
-struct PresetAdded {
-    static constexpr int code = 510;
 };
 
 /// The preset that sounds from now on. Text: its name with its pack in front, "Stage/Haze".
@@ -49,8 +44,8 @@ struct PresetNotLoaded {
 struct PresetNotSaved {
     static constexpr int code = 538;
     int ticket = 0;
-    bool isTaken = false;     // a new file was wanted, and another window was quicker
-    bool isReplaced = false;  // the sound that was meant doesn't play any more
+    bool isTaken = false;  // ask whether to replace the file. Payload: the sound, which may be gone by the answer
+    bool isGone = false;   // the sound that was meant doesn't play any more
 };
 
 /// Text: the preset's name.
@@ -101,16 +96,15 @@ struct LoadPreset {
     int request = 0;  // filled in by the engine
 };
 
-/// Text: the file's full path.
+/// Text: the file's full path. Outside the preset folder it becomes a copy: what sounds keeps its name and stays
+/// edited. None = the preset's own file, which is renewed if it is still as this preset was loaded or saved.
+/// Payload: after a question, the one of PresetNotSaved.
 struct SavePreset {
     static constexpr int code = 1011;
     int ticket = 0;
     int sound = 0;  // see EditorSession::LOADS: no other one is saved. 0 = whichever plays
-    bool isUsers = false, isFavourite = false;
-    bool isQuiet = false;  // the browser isn't asked to list the file
-    bool isCopy = false;   // what sounds keeps its name and stays edited
-    bool isNew = false;    // the file must not exist yet: the user wasn't asked whether to replace one
-    bool isOwn = false;    // unless it is still as this preset was loaded or saved
+    bool isFavourite = false;
+    bool mayReplace = true;  // what else has this name. If not, ask the player: see PresetNotSaved::isTaken
 };
 
 /// The window has found, marked or moved the file of this sound. Text: the preset's new name, if it was moved.
