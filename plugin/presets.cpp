@@ -184,6 +184,7 @@ void Presets::loadCalled() {
 void Presets::load(const Call& call) {
     const auto file = files.find(call.key);
     if (file == juce::File()) return;
+    late.tryAgain();  // it may be this one
     const auto load = read(file);
     std::unique_ptr<PresetLoad> overtaken;
     std::unique_ptr<SoundCopy> edited;

@@ -222,6 +222,19 @@ TEST_F(AutoSave, AKeyThatCallsTheEditedPresetAgainPlaysTheEdit) {
     EXPECT_TRUE(hears(60, 0.2f));
     juce::Timer::callAfterDelay(200, [&] { busy.reset(); });
     EXPECT_TRUE(hears(62, 0.5f));
+
+#ifndef _WIN32
+    window.turn(0.6f);
+    {
+        const test::FullDisk fullDisk(1000);
+        EXPECT_TRUE(hears(60, 0.2f));
+        EXPECT_TRUE(test::pumpUntil([&] {
+            window.tick();
+            return rig.prompts.asked.joinIntoString(" ").contains("Couldn't Save Preset");
+        }));
+    }
+    EXPECT_TRUE(hears(62, 0.6f)) << "there is room again";
+#endif
 }
 
 }  // namespace
