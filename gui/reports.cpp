@@ -184,6 +184,7 @@ constexpr ReportRow rows[] = {
 
     at<[](Main& m, const report::FactoryPresetsInstalled& r) { deskOf(m).presetsInstalled(r.failures); }>(),
     at<[](Main& m, const report::PresetSaved&, COMMAND_POST& record) { deskOf(m).saveAnswered(std::move(record)); }>(),
+    at<[](Main& m, const report::PresetAdded&) { deskOf(m).refreshList(); }>(),
     at<[](Main& m, const report::PresetNotSaved&, COMMAND_POST& record) {
         deskOf(m).saveAnswered(std::move(record));
     }>(),

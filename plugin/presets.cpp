@@ -96,7 +96,7 @@ bool Presets::save(const juce::File& wanted, const command::SavePreset& how, std
     if (!isCopy) file.getParentDirectory().createDirectory();
     const std::string text = sound->presetText(file, { 'A', true, how.isFavourite }, true);
     PreparedFile prepared(file, text.data(), text.size());
-    SavedFile saved{ presetNameOf(file), {}, how.isFavourite, isCopy };
+    SavedFile saved{ file.getFullPathName(), presetNameOf(file), {}, how.isFavourite, isCopy };
     Renamed result;
     {
         const PresetFolderLock lock;
@@ -130,6 +130,7 @@ void Presets::tellSaved(const SoundCopy& sound, const SavedFile& file, int ticke
                                       .isFavourite = file.isFavourite,
                                       .isEdited = preset.isEditedByHand() },
                  CommandText(file.name.toRawUTF8()) });
+    if (!file.isCopy) chain.post({ report::PresetAdded{}, CommandText(file.path.toRawUTF8()) });
     if (preset.PRESET_EDITED == Edited::moved) chain.post(report::PresetMoved{});
 }
 
@@ -157,7 +158,7 @@ bool Presets::autoSave(const SoundCopy& edited) {
     const auto name = presetNameOf(saved.file);
     const EngineGate::Visit visit(gate);
     if (saved.result == AutoSaved::done) {
-        tellSaved(edited, { name, saved.stamp, edited.isFavourite }, 0);
+        tellSaved(edited, { saved.file.getFullPathName(), name, saved.stamp, edited.isFavourite }, 0);
         return true;
     }
     if (edited.sound == chain.editor.LOADS) chain.markEdited();

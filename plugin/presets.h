@@ -47,7 +47,7 @@ private:
     std::unique_ptr<SoundCopy> takeEdited();
     bool autoSave(const SoundCopy& edited);  // [outside]
     struct SavedFile {
-        juce::String name;  // see presetNameOf
+        juce::String path, name;  // see presetNameOf
         FileStamp stamp;
         bool isFavourite, isCopy = false;
     };

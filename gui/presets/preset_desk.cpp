@@ -221,7 +221,6 @@ void PresetDesk::saveAnswered(COMMAND_POST&& record) {
         const bool isCopy = !done.file.isAChildOf(presetCache.presetsRoot);
         if (!isCopy) *done.preset = { name, saved->isFavourite, saved->isEdited, saved->sound };
         if (!isCopy && saved->sound == current->sound) setCurrent(*done.preset);
-        refreshList();
     } else if (failed->isGone) {
         owner.inform("Couldn't Save Preset",
                      presetNameOf(done.file) + "\n\nNothing was changed, since another preset plays by now.");
@@ -234,7 +233,6 @@ void PresetDesk::saveAnswered(COMMAND_POST&& record) {
 void PresetDesk::autoSaved(const juce::String& name, const report::PresetSaved* saved) {
     if (saved == nullptr) return reportFailure("Save Preset", name, presetFile(name).getParentDirectory());
     if (saved->sound == current->sound) setCurrent({ name, saved->isFavourite, saved->isEdited, saved->sound });
-    refreshList();
 }
 
 // ------------------------------------------------------------------------------------------------ filing

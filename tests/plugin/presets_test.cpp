@@ -196,17 +196,21 @@ TEST_F(Presets, ASaveReportsWhatHappened) {
         std::multimap<int, std::string> reports;
     };
     const auto at = [&](const char* path) { return presetFolder().getChildFile(path); };
-    constexpr int saved = report::PresetSaved::code, notSaved = report::PresetNotSaved::code;
+    const auto full = [&](const char* path) { return at(path).getFullPathName().toStdString(); };
+    constexpr int saved = report::PresetSaved::code, added = report::PresetAdded::code,
+                  notSaved = report::PresetNotSaved::code;
     const Case cases[] = {
-        { "One.txt", { { saved, "One" } } },
-        { "Pack/Two.txt", { { saved, "Pack/Two" } } },
-        { "Pack/Two.txt", { { saved, "Pack/Two" } } },
+        { "One.txt", { { saved, "One" }, { added, full("One.txt") } } },
+        { "Pack/Two.txt", { { saved, "Pack/Two" }, { added, full("Pack/Two.txt") } } },
+        { "../Copy.txt", { { saved, "Copy" } } },
         { "../Missing/Three.txt", { { notSaved, "" } } },
     };
     for (const Case& c : cases) {
         plugin.presets.save(at(c.path));
         auto reports = reportsOf(plugin);
-        std::erase_if(reports, [](const auto& report) { return report.first != saved && report.first != notSaved; });
+        std::erase_if(reports, [](const auto& report) {
+            return report.first != saved && report.first != added && report.first != notSaved;
+        });
         EXPECT_EQ(reports, c.reports) << c.path;
         EXPECT_EQ(at(c.path).existsAsFile(), !c.reports.contains(notSaved));
     }

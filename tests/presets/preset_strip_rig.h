@@ -37,6 +37,7 @@ struct Instance {
                 panel.presetDesk().loadFailed(*failure);
             if (record->as<report::PresetEdited>()) panel.presetDesk().showEdited();
             if (record->as<report::PresetMoved>()) panel.presetDesk().presetMoved();
+            if (record->as<report::PresetAdded>()) panel.presetDesk().refreshList();
             if (record->as<report::PresetSaved>() || record->as<report::PresetNotSaved>())
                 panel.presetDesk().saveAnswered(std::move(*record));
             if (const auto* const state = record->as<report::PresetPanel>()) {

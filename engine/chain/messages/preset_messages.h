@@ -20,6 +20,11 @@ struct PresetSaved {
     bool isEdited = false;  // since it was written
 };
 
+/// The browser has to read its list again. Text: the path of a file that is new there, or has another mark.
+struct PresetAdded {
+    static constexpr int code = 510;
+};
+
 /// The preset that sounds from now on. Text: its name with its pack in front, "Stage/Haze".
 struct PresetLoaded {
     static constexpr int code = 513;
