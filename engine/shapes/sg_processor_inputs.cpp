@@ -217,7 +217,7 @@ void SG_Processor::followInput(const SliceRun& run, bool editing) noexcept {
         else if (perSample == 1)
             curve.follow(positions, out, count);
         else
-            std::fill_n(out, count, target);
+            std::fill(out, out + count, target);
         value_out = out[last];
         move(out, run.n);
         value_follow = follower.position;
