@@ -298,13 +298,13 @@ void PresetDesk::toggleFavourite() {
 void PresetDesk::markFavourite(const Preset& preset, bool isFavourite) {
     const auto show = [this, preset](bool isLit) {
         preset->isFavourite = isLit;
-        if (preset != current) return;
+        if (preset->name != current->name) return;
+        current->isFavourite = isLit;
         post(command::SetPresetFavourite{ .isFavourite = isLit });
         owner.marksChanged();
     };
     show(isFavourite);
     inTurn([this, preset, show, isFavourite] {
-        if (preset->isFavourite != isFavourite) show(isFavourite);  // it has been loaded or saved since
         const auto mark = [name = preset->name, isFavourite] {
             const auto file = presetFile(name);
             MovedPreset marked{ name, name, stampOf(file), {} };
@@ -312,10 +312,13 @@ void PresetDesk::markFavourite(const Preset& preset, bool isFavourite) {
             marked.after = stampOf(file);
             return std::pair(result, marked);
         };
-        files.run(*this, mark, [this, show, isFavourite](const std::pair<FileJob, MovedPreset>& answer) {
+        files.run(*this, mark, [this, preset, show, isFavourite](const std::pair<FileJob, MovedPreset>& answer) {
             const auto& [result, marked] = answer;
+            const bool isMoved = result == FileJob::missing && preset->name != marked.from;
+            if (isMoved) return markFavourite(preset, isFavourite);
+            const bool isRefused = result == FileJob::failed || result == FileJob::refused;
+            show(isFavourite != isRefused);  // again: it may have been loaded or saved since the click
             if (result == FileJob::done) followFile(marked);
-            if (result == FileJob::failed || result == FileJob::refused) show(!isFavourite);
             if (result == FileJob::failed)
                 return reportFailure("Mark Preset", marked.from, presetFile(marked.from).getParentDirectory());
             refreshList();  // a preset without a file keeps its star for the next save

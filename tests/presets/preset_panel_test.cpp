@@ -325,6 +325,13 @@ TEST_F(PresetStrip, WhatIsClickedBelongsToThePresetThatIsShown) {
     EXPECT_TRUE(presetFile("Rain").existsAsFile()) << "it was chosen later";
     EXPECT_EQ(desk.currentPreset().name, "Rain");
 
+    window.choose("Stage/Yours");
+    whileTheEngineWrites([&] { desk.moveCurrentTo({}), desk.toggleFavourite(); });
+    EXPECT_FALSE(isStarred("Yours")) << "its file has moved before its star was taken away";
+    whileTheEngineWrites([&] { click("Rain"), desk.toggleFavourite(), click("Rain"); });
+    EXPECT_TRUE(isStarred("Rain"));
+    EXPECT_TRUE(desk.currentPreset().isFavourite) << "it was chosen twice";
+
     // What never came to play can't be saved, and nothing else may be in its place.
     whileTheEngineWrites([&] { click("Haze"), desk.saveAs("Copy", {}), click("Rain"); });
     EXPECT_FALSE(presetFile("Copy").existsAsFile());
