@@ -126,7 +126,7 @@ void Presets::tellSaved(const SoundCopy& sound, const SavedFile& file, int ticke
         preset.origin = Origin::player;
     }
     chain.post({ report::PresetSaved{ .ticket = ticket,
-                                      .sound = sound.sound,
+                                      .sound = file.isCopy ? 0 : sound.sound,
                                       .isFavourite = file.isFavourite,
                                       .isEdited = preset.isEditedByHand() },
                  CommandText(file.name.toRawUTF8()) });

@@ -105,11 +105,6 @@ void PresetDesk::presetMoved() {
     if (!std::exchange(current->isMoved, true)) owner.marksChanged();
 }
 
-void PresetDesk::setCurrent(CurrentPreset preset) {
-    *current = std::move(preset);
-    owner.presetChanged();
-}
-
 void PresetDesk::followFile(const MovedPreset& moved) {
     if (current->name != moved.from) return;
     const bool isRenamed = moved.from != moved.to;
@@ -195,7 +190,12 @@ void PresetDesk::saveAnswered(COMMAND_POST&& record) {
     const auto* const failed = record.as<report::PresetNotSaved>();
     const int ticket = saved != nullptr ? saved->ticket : failed->ticket;
     const auto name = textFromBytes(record.text.c_str());
-    if (ticket == 0) return autoSaved(name, saved);
+    if (saved != nullptr && saved->sound == current->sound) {  // whoever has asked: perhaps the last window
+        *current = { name, saved->isFavourite, saved->isEdited, saved->sound };
+        owner.presetChanged();
+    }
+    if (failed != nullptr && ticket == 0)
+        return reportFailure("Save Preset", name, presetFile(name).getParentDirectory());
     const auto turn = findSave(ticket);
     if (turn == turns.end()) return;
     auto& save = std::get<Save>(*turn);
@@ -218,9 +218,7 @@ void PresetDesk::saveAnswered(COMMAND_POST&& record) {
     const Save done = std::move(save);
     turns.erase(turn);
     if (saved != nullptr) {
-        const bool isCopy = !done.file.isAChildOf(presetCache.presetsRoot);
-        if (!isCopy) *done.preset = { name, saved->isFavourite, saved->isEdited, saved->sound };
-        if (!isCopy && saved->sound == current->sound) setCurrent(*done.preset);
+        if (saved->sound != 0) *done.preset = { name, saved->isFavourite, saved->isEdited, saved->sound };
     } else if (failed->isGone) {
         owner.inform("Couldn't Save Preset",
                      presetNameOf(done.file) + "\n\nNothing was changed, since another preset plays by now.");
@@ -228,11 +226,6 @@ void PresetDesk::saveAnswered(COMMAND_POST&& record) {
         reportFailure("Save Preset", presetNameOf(done.file), done.file.getParentDirectory());
     }
     takeTurns();
-}
-
-void PresetDesk::autoSaved(const juce::String& name, const report::PresetSaved* saved) {
-    if (saved == nullptr) return reportFailure("Save Preset", name, presetFile(name).getParentDirectory());
-    if (saved->sound == current->sound) setCurrent({ name, saved->isFavourite, saved->isEdited, saved->sound });
 }
 
 // ------------------------------------------------------------------------------------------------ filing

@@ -129,12 +129,8 @@ private:
     void move(const juce::String& name, const juce::String& target, bool mayReplace);
     void markFavourite(const Preset& preset, bool isFavourite);
     void copyDropped(const juce::File& file, const juce::String& name, bool mayReplace);
-
-    // --- The engine's answers
-    void setCurrent(CurrentPreset preset);
     /// If it is the current preset's file that has been found, marked or renamed.
     void followFile(const MovedPreset& moved);
-    void autoSaved(const juce::String& name, const report::PresetSaved* saved);
 
     // --- Files
     void adoptList();
@@ -154,7 +150,8 @@ private:
     PresetOptions options;
     Preset current = std::make_shared<CurrentPreset>(), next;  // the second one only while the engine loads it
     juce::String wantedName;                                   // the last one chosen
-    int lastTicket = 0, loadTicket = 0;
+    inline static int lastTicket = 0;                          // of all windows: the next one may get the answer
+    int loadTicket = 0;
     Turns turns;
     bool autoSaveSession = false;
     enum class Factory { none, installing, restoring } factory = Factory::none;

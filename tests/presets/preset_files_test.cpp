@@ -370,6 +370,24 @@ TEST_F(PresetFiles, ADeskHearsWhatBecameOfASaveHoweverLongItTook) {
     EXPECT_TRUE(trailerOf("INIT").contains("0)"));
 }
 
+TEST_F(PresetFiles, ADeskHearsWhatTheLastWindowHasSaved) {
+    DeskRig closed, rig;
+    closed.desk.saveAs("Rain", {});
+    closed.settle();
+    rig.desk.restore({ .name = "Haze", .sound = 3 });
+    rig.desk.exportToDesktop();
+    rig.desk.saveAs("Mist", {});
+    rig.settle();
+    const auto answer = [&](int ticket, int sound, const char* name) {
+        rig.desk.saveAnswered({ report::PresetSaved{ .ticket = ticket, .sound = sound }, CommandText(name) });
+        return rig.desk.currentPreset().name;
+    };
+    EXPECT_EQ(answer(closed.sent<command::SavePreset>()->ticket, 3, "Rain"), "Rain");
+    EXPECT_TRUE(rig.desk.isBusy()) << "its own save isn't answered yet";
+    EXPECT_EQ(answer(rig.sent<command::SavePreset>()->ticket, 3, "Mist"), "Mist");
+    EXPECT_FALSE(rig.desk.isBusy());
+}
+
 #ifndef _WIN32
 TEST_F(PresetFiles, ARestoreWithoutRoomChangesNothing) {
     add("Haze", "(A10)", 1);

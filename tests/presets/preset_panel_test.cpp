@@ -91,6 +91,19 @@ TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
     EXPECT_EQ(rig.prompts.asked.size(), 1) << "the list would show only one of the two";
 }
 
+TEST_F(PresetStrip, ACopyOnTheDesktopLeavesThePresetAsItIs) {
+    addPreset("Stage/Haze", 0.2f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.choose("Stage/Haze");
+    window.turn(0.7f);
+    window.command(EditorCommand::exportPreset);
+    EXPECT_TRUE(home.getChildFile("Desktop/Haze.txt").existsAsFile());
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Stage/Haze");
+    EXPECT_TRUE(window.panel.presetDesk().currentPreset().isEdited);
+}
+
 TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
     addPreset("Haze", 0.1f);
     addPreset("Rain", 0.2f);

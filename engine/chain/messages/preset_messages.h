@@ -15,7 +15,7 @@ namespace tovex::report {
 struct PresetSaved {
     static constexpr int code = 509;
     int ticket = 0;  // 0: by an auto-save session
-    int sound = 0;   // see EditorSession::LOADS; another one may sound by now
+    int sound = 0;   // see EditorSession::LOADS; another one may sound by now. 0: a copy, so its name hasn't changed
     bool isFavourite = false;
     bool isEdited = false;  // since it was written
 };
