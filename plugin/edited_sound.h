@@ -16,8 +16,8 @@ namespace tovex {
 struct SoundCopy {
     explicit SoundCopy(const Engine_FX_Chain& chain);  // [gate]
 
-    /// What the file is to contain. Without `automation`, controls that a playing host moved last keep the positions
-    /// that the file has now. [outside]
+    /// What the file is to contain. Without automation, controls that a playing host moved last keep the positions that
+    /// the file has now. [outside]
     std::string presetText(const juce::File& file, PresetMarks marks, bool hasAutomation) const;
 
     const int sound;  // see EditorSession::LOADS

@@ -1,7 +1,6 @@
 #include "gui/presets/preset_desk.h"
 
 #include "engine/chain/messages/midi_messages.h"
-#include "engine/chain/preset_file.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "engine/dsp/toolbox/paths.h"
