@@ -174,6 +174,7 @@ TEST_F(Editor, EndsAnAutoSaveSessionAfterTheLastEditIsSaved) {
     const auto playUntil = [&](const char* name) {
         return test::pumpUntil([&] {
             render(plugin, steadyTone(0.05), live);
+            const EngineGate::Visit visit(plugin.gate);
             return juce::String(name) == plugin.fx_chain.preset.PRESET_NAME;
         });
     };

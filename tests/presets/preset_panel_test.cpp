@@ -465,6 +465,7 @@ TEST_F(PresetStrip, FilesFollowTheHand) {
     EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Stage/Haze");
     EXPECT_TRUE(test::pumpUntil([&] {
         window.tick();
+        const EngineGate::Visit visit(window.plugin.gate);
         return juce::String("Stage/Haze") == window.plugin.fx_chain.preset.PRESET_NAME;
     }));
     EXPECT_EQ(PresetTrailer::readFrom(presetFile("Stage/Haze"))->text(), "Stage/Haze(A11)");
@@ -544,7 +545,7 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         // their files: the disk may be faster.
         for (const auto& any : windows) {
             if (any == nullptr) continue;
-            const auto& preset = any->plugin.fx_chain.preset;
+            const PresetState preset = (EngineGate::Visit(any->plugin.gate), any->plugin.fx_chain.preset);
             if (!preset.isAutoSaved && !any->panel.presetDesk().isAutoSaving()) continue;
             mayBeRenewed.insert(lastMoved[any.get()]);
             const auto file = presetFile(juce::String::fromUTF8(preset.PRESET_NAME));
