@@ -54,7 +54,8 @@ void FrameTicks::sleep() {
 }
 
 void FrameTicks::frame(double nowMs) {
-    const double seconds = juce::jlimit(0.0, 0.1, (nowMs - lastMs) * 0.001);
+    // What is woken in the middle of a frame runs in it, too. If no time had passed, it would sleep again at once.
+    const double seconds = juce::jlimit(0.001, 0.1, (nowMs - lastMs) * 0.001);
     lastMs = nowMs;
     onFrame(static_cast<float>(seconds));
 }

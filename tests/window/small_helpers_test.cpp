@@ -46,6 +46,23 @@ TEST_F(Helpers, NewValuesAreReadBeforeDrawing) {
     EXPECT_EQ(order.substr(0, 4), "rdrd");
 }
 
+// Reports and waiting clicks are handled in the middle of a frame.
+TEST_F(Helpers, WhatAFrameWakesFadesToItsEnd) {
+    Fade light{ 1.0f, 1.0f, 20.0f };
+    FrameTicks fading([&](float seconds) {
+        if (!light.step(false, seconds)) fading.sleep();
+    });
+    FrameTicks reading(
+        [&](float) {
+            fading.wake();
+            reading.sleep();
+        },
+        FrameTicks::Turn::first);
+    reading.wake();
+    ASSERT_TRUE(test::pumpUntil([&] { return !reading.isAwake() && !fading.isAwake(); }));
+    EXPECT_EQ(light.value, 0.0f);
+}
+
 #if JUCE_LINUX || JUCE_WINDOWS
 TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
     if (!juce::Font::findAllTypefaceNames().contains("Droid Sans Fallback")) GTEST_SKIP() << "no such font here";
