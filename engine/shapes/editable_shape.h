@@ -112,7 +112,9 @@ struct KELO_SHAPE : ShapeTraits {
     float Chop_Segment(float x, fast_Bezier* curves);
     /// Wherever both shapes have points, this one gets at least as many as the other: it repeats its last one there.
     /// The curve stays the same, but shapes morph point by point.
-    void repeatPointsLike(const KELO_SHAPE& other);
+    void repeatPointsLike(const KELO_SHAPE& other) { repeatPointsLike(other, *this); }
+    /// The same after a move: each point counts where it lay in `before`, which has as many.
+    void repeatPointsLike(const KELO_SHAPE& other, const KELO_SHAPE& before);
     /// Puts `source`, squeezed, in place of the curve between `from` and `to`; mirrored when `from` is the larger one.
     /// Outside this range the curve stays. The new points light up.
     void replaceRange(const KELO_SHAPE& source, float from, float to, fast_Bezier* curves);

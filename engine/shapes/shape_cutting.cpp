@@ -110,19 +110,20 @@ float KELO_SHAPE::Chop_Segment(float x, fast_Bezier* curves) {
     return x;
 }
 
-void KELO_SHAPE::repeatPointsLike(const KELO_SHAPE& other) {
+void KELO_SHAPE::repeatPointsLike(const KELO_SHAPE& other, const KELO_SHAPE& before) {
     if (segments.empty()) return;
-    const std::vector<ShapePoint> own = get_points_vector(), others = other.get_points_vector();
+    const std::vector<ShapePoint> own = get_points_vector(), places = before.get_points_vector(),
+                                  others = other.get_points_vector();
     std::vector<KELO_SHAPE_SEGMENT> result;
     auto next = others.begin();  // the first one that has no partner yet
     for (std::size_t i = 0; i < own.size(); ++i) {
-        const ShapePoint at = own[i];
-        next = std::find_if(next, others.end(), [at](ShapePoint p) { return p.x > at.x - samePlace; });
-        const auto isHere = [&] { return next != others.end() && next->x < at.x + samePlace; };
+        const float x = places[i].x;
+        next = std::find_if(next, others.end(), [x](ShapePoint p) { return p.x > x - samePlace; });
+        const auto isHere = [&] { return next != others.end() && next->x < x + samePlace; };
         if (isHere()) ++next;
-        const bool isLastHere = i + 1 == own.size() || own[i + 1].x >= at.x + samePlace;
+        const bool isLastHere = i + 1 == own.size() || places[i + 1].x >= x + samePlace;
         for (; isLastHere && isHere(); ++next)
-            result.push_back(KELO_SHAPE_SEGMENT({ at.x, at.y, 0.5f, 0.5f, at.x, at.y }));
+            result.push_back(KELO_SHAPE_SEGMENT({ own[i].x, own[i].y, 0.5f, 0.5f, own[i].x, own[i].y }));
         if (i < segments.size()) result.push_back(segments[i]);
     }
     segments = std::move(result);

@@ -216,5 +216,34 @@ TEST(FactoryCurves, MorphOnTheBeatAfterOneStep) {
         }
 }
 
+TEST(FactoryCurves, MorphOnTheBeatAfterPointsHaveMoved) {
+    for (const Curve& curve : factoryCurves()) {
+        Drawing drawing(curve, 1);
+        const std::vector<float> before = drawing.levels();
+        std::vector<CurveRange> reaches;
+        for (const float start : { 0.3f, 0.6f }) {
+            const std::vector<KELO_SHAPE_SEGMENT> old = drawing.tools.sheet.editedShape.segments;
+            const auto moved =
+                std::ranges::find_if(old, [=](const auto& s) { return s.x1 > start && s.width > 0.04f; });
+            if (moved == old.end()) continue;
+            const float way = 0.4f * moved->width;
+            CurvePointer at{ .x = moved->x1, .v = 1.0f - moved->y1 };
+            drawing.tools.press(at);
+            at.x += way;
+            at.pixelsX = way / drawing.tools.sheet.scale.pixel();
+            drawing.tools.drag(at);
+            drawing.tools.release(at);
+            reaches.push_back(
+                { std::prev(moved)->width > 0.0f ? std::prev(moved)->x1 : std::prev(moved, 2)->x1, moved->x2 });
+        }
+        const std::vector<float> after = drawing.levels();
+        for (std::size_t i = 0; i < after.size(); ++i) {
+            const float x = Drawing::placeOf(static_cast<int>(i));
+            if (std::ranges::any_of(reaches, [x](const CurveRange& r) { return x > r.from && x < r.to; })) continue;
+            ASSERT_NEAR(after[i], before[i], 0.002f) << curve.name << " at " << x;
+        }
+    }
+}
+
 }  // namespace
 }  // namespace tovex

@@ -48,17 +48,23 @@ KELO_SHAPE cutOut(KELO_SHAPE shape, CurveRange range, fast_Bezier* curves) {
 }
 
 void CurveSheet::load(KELO_SHAPE shape) {
-    loaded = std::move(shape);
-    tidied = loaded;
-    tidied.finishEdit();
-    editedShape = tidied;
+    storedBefore = std::move(shape);
+    before = storedBefore;
+    before.finishEdit();
+    editedShape = before;
 }
 
 KELO_SHAPE CurveSheet::stored() const {
-    if (isSameCurve(editedShape, tidied)) return loaded;
+    if (isSameCurve(editedShape, before)) return storedBefore;
     KELO_SHAPE shape = editedShape;
-    shape.repeatPointsLike(loaded);
-    return shape.segments.size() <= std::max(mostEditedSegments, loaded.segments.size()) ? shape : editedShape;
+    shape.repeatPointsLike(storedBefore);
+    // As many points as before, but one that stands for several has moved: the others go with it.
+    if (shape.segments.size() != storedBefore.segments.size() &&
+        editedShape.segments.size() == before.segments.size()) {
+        shape = editedShape;
+        shape.repeatPointsLike(storedBefore, before);
+    }
+    return shape.segments.size() <= std::max(mostEditedSegments, storedBefore.segments.size()) ? shape : editedShape;
 }
 
 void CurveSheet::beginEdit() {
@@ -72,11 +78,11 @@ void CurveSheet::beginEdit() {
 void CurveSheet::endEdit() {
     if (!std::exchange(editing, false) || isSameCurve(before, editedShape)) return;
     if (editedShape.segments.size() > std::max(mostEditedSegments, before.segments.size())) {
-        editedShape = std::move(before);
+        editedShape = before;
         shapeChanged = wasRefused = true;  // a drag may have shown more already
         return;
     }
-    strokes->AddPrevValue({ place, std::move(storedBefore), blockBefore });
+    strokes->AddPrevValue({ place, storedBefore, blockBefore });
     undoPointStored = true;
 }
 

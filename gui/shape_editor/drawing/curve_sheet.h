@@ -65,7 +65,7 @@ struct CurveSheet {
     /// factory curves have such points.
     void load(KELO_SHAPE shape);
     /// The edited shape as the engine and the history keep it: exactly the loaded one while nothing has been drawn on
-    /// it. Later it still repeats its points wherever that one did: neighbouring shapes morph point by point.
+    /// it. Every edit repeats the points that were repeated before it: neighbouring shapes morph point by point.
     KELO_SHAPE stored() const;
 
     bool blockMode() const noexcept { return editMode == PencilMode::block; }
@@ -95,8 +95,7 @@ private:
     void step(bool isForward);
     bool isSameOutsideBlock(const KELO_SHAPE& other);
 
-    KELO_SHAPE loaded, tidied;  // before and after the points have been joined
-    KELO_SHAPE before, storedBefore;
+    KELO_SHAPE before, storedBefore;  // the last edit: as it was shown, and as it was stored
     CurveRange blockBefore;
     bool editing = false;
 };

@@ -181,9 +181,11 @@ void CurveTools::paste(const KELO_SHAPE_Store& shape) {
 void CurveTools::replace(const KELO_SHAPE_Store& shape) {
     endGesture();
     sheet.beginEdit();
+    sheet.editedShape = drawableFrom(shape);
+    sheet.editedShape.finishEdit();
+    sheet.endEdit();
     load(shape);
     sheet.highlight({ 0.0f, 1.0f });
-    sheet.endEdit();
 }
 
 }  // namespace tovex
