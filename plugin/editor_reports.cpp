@@ -110,6 +110,10 @@ void KELOAudioProcessor::postKnobUndo() {
 }
 
 void KELOAudioProcessor::keepFaceStep(FaceStep step) {
+    {
+        const EngineGate::Visit visit(gate);
+        step.sound = fx_chain.editor.LOADS;
+    }
     face_undo.AddPrevValue(std::move(step));
     const EngineGate::Visit visit(gate);
     postKnobUndo();

@@ -33,6 +33,7 @@ struct FaceStep {
     std::vector<KnobStep> knobs = {};
     SG_ID curve = noGenerator;
     std::uint32_t before = 0, after = 0;  // SG::shapeState: if it is another one, the curve has been edited since
+    int sound = 0;                        // see EditorSession::LOADS
 };
 
 /// A copy for the shape editor. The numbers say which strokes, loaded presets and changed lists it already contains.

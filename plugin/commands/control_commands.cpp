@@ -56,6 +56,7 @@ void stepThroughActions(Processor& processor, const Command&) {
         }
         if (!isCurve) {
             const EngineGate::Visit visit(processor.gate);
+            if (step.sound != processor.fx_chain.editor.LOADS) break;  // another preset has begun in this moment
             exchangePositions(processor.fx_chain, step.knobs);
         }
         isRedo ? steps.redo(step) : steps.undo(step);
