@@ -1,7 +1,5 @@
 #include "plugin/service_thread.h"
 
-#include "engine/dsp/toolbox/waiting.h"
-
 namespace tovex {
 
 ServiceThread::ServiceThread(std::function<void()> work) : serve(std::move(work)), thread([this] { run(); }) {}
@@ -12,19 +10,13 @@ ServiceThread::~ServiceThread() {
     thread.join();
 }
 
-void ServiceThread::wake() noexcept {
-    calls.fetch_add(1, std::memory_order_release);
-    wakeAll(calls);
-}
-
 void ServiceThread::run() {
     for (;;) {
         // Read before the work, so that a request made during this round, perhaps to save a preset, gets another one.
         const bool isLastRound = isClosing.load(std::memory_order_acquire);
-        const int served = calls.load(std::memory_order_acquire);
         serve();
         if (isLastRound) return;
-        sleepWhile(calls, served);
+        bell.wait();
     }
 }
 

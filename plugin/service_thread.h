@@ -1,6 +1,8 @@
 // Does everything in an instance that takes time: files, archives, and freeing the audio thread's memory.
 #pragma once
 
+#include "engine/dsp/toolbox/waiting.h"
+
 #include <atomic>
 #include <functional>
 #include <thread>
@@ -13,13 +15,13 @@ public:
     explicit ServiceThread(std::function<void()> work);
     ~ServiceThread();  // finishes the pending work first
 
-    void wake() noexcept;  // [audio]
+    void wake() noexcept { bell.ring(); }  // [audio]
 
 private:
     void run();
 
     std::function<void()> serve;
-    std::atomic<int> calls{ 0 };
+    Bell bell;
     std::atomic<bool> isClosing{ false };
     std::thread thread;  // last: it uses the others
 };

@@ -3,7 +3,6 @@
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/notes.h"
 #include "engine/dsp/toolbox/paths.h"
-#include "engine/dsp/toolbox/waiting.h"
 #include "engine/effects/sound_file.h"
 #include "engine/effects/sound_keys.h"
 
@@ -68,13 +67,8 @@ SoundWorker::SoundWorker(const SoundPool& newPool) : juce::Thread("Sound recorde
 
 SoundWorker::~SoundWorker() {
     isClosing.store(true, std::memory_order_release);
-    wake();
+    bell.ring();
     stopThread(-1);
-}
-
-void SoundWorker::wake() noexcept {
-    calls.fetch_add(1, std::memory_order_release);
-    wakeAll(calls);
 }
 
 bool SoundWorker::hasWritten(const RecordedSound& sound) const noexcept {
@@ -95,25 +89,24 @@ void SoundWorker::save(const SoundTable& sounds, ExportFormat newFormat) noexcep
     toSave = sounds;
     format = newFormat;
     state.store(saving, std::memory_order_release);
-    wake();
+    bell.ring();
 }
 
 void SoundWorker::showFolder() noexcept {
     mustShow.store(true, std::memory_order_release);
-    wake();
+    bell.ring();
 }
 
 void SoundWorker::measure(const SoundTable& sounds, Measure newMeasure) noexcept {
     toMeasure = sounds;
     wanted = newMeasure;
     measureState.store(asked, std::memory_order_release);
-    wake();
+    bell.ring();
 }
 
 void SoundWorker::run() {
-    for (int served = 0;;) {
-        sleepWhile(calls, served);
-        served = calls.load(std::memory_order_acquire);
+    for (;;) {
+        bell.wait();
         const bool isLastRound = isClosing.load(std::memory_order_acquire);  // read before the work: no more follows
         measureAll();
         saveAll();

@@ -1,6 +1,7 @@
 // Reads the recorder's sounds outside the audio thread, to write files and to measure what takes long.
 #pragma once
 
+#include "engine/dsp/toolbox/waiting.h"
 #include "engine/effects/sound_pool.h"
 
 #include <juce_core/juce_core.h>
@@ -46,7 +47,6 @@ private:
     enum MeasureState { free, asked };
 
     void run() override;
-    void wake() noexcept;
     void measureAll() noexcept;
     void saveAll() noexcept;
     SaveState saveSelected();
@@ -59,7 +59,7 @@ private:
     std::atomic<SaveState> state{ idle };
     std::atomic<MeasureState> measureState{ free };
     std::atomic<bool> mustShow{ false }, isClosing{ false };
-    std::atomic<int> calls{ 0 };
+    Bell bell;
 };
 
 }  // namespace tovex

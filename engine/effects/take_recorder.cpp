@@ -2,7 +2,6 @@
 
 #include "engine/dsp/toolbox/notices.h"
 #include "engine/dsp/toolbox/paths.h"
-#include "engine/dsp/toolbox/waiting.h"
 #include "engine/effects/sound_file.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
@@ -64,14 +63,14 @@ WR_Export_Class::WR_Export_Class() : juce::Thread("WR_Export_to_Destop") {
 
 WR_Export_Class::~WR_Export_Class() {
     isClosing.store(true, std::memory_order_release);
-    wake();
+    bell.ring();
     stopThread(-1);
 }
 
 bool WR_Export_Class::write(Take& take) noexcept {
     if (isClosing.load(std::memory_order_relaxed) || !finished.push(take)) return false;
     take = Take();
-    wake();
+    bell.ring();
     return true;
 }
 
@@ -81,18 +80,13 @@ void WR_Export_Class::writeNow(Take& take) noexcept {
 
 void WR_Export_Class::tellMissed() noexcept {
     mustTellMissed.store(true, std::memory_order_release);
-    wake();
-}
-
-void WR_Export_Class::wake() noexcept {
-    calls.fetch_add(1, std::memory_order_release);
-    wakeAll(calls);
+    bell.ring();
 }
 
 void WR_Export_Class::run() {
-    for (int served = 0;;) {
-        sleep(served);
-        served = calls.load(std::memory_order_acquire);
+    constexpr int betweenTriesMs = 2000;
+    for (;;) {
+        unsaved.empty() ? bell.wait() : bell.wait(betweenTriesMs);
         const bool isLastRound = isClosing.load(std::memory_order_acquire);  // read before the work: no more follows
         if (mustTellMissed.exchange(false, std::memory_order_acq_rel))
             addNotice("Couldn't Start Recording",
@@ -100,14 +94,6 @@ void WR_Export_Class::run() {
         saveAll(isLastRound);
         if (isLastRound) return;
     }
-}
-
-/// Until there is more to do, or until what couldn't be saved may be tried again.
-void WR_Export_Class::sleep(int served) noexcept {
-    if (unsaved.empty()) return sleepWhile(calls, served);
-    constexpr int pauseMs = 50, betweenTriesMs = 2000;
-    for (int waited = 0; waited < betweenTriesMs && calls.load(std::memory_order_acquire) == served; waited += pauseMs)
-        juce::Thread::sleep(pauseMs);
 }
 
 void WR_Export_Class::saveAll(bool isLastRound) noexcept {

@@ -4,6 +4,7 @@
 
 #include "engine/dsp/toolbox/recording_pages.h"
 #include "engine/dsp/toolbox/spsc_ring.h"
+#include "engine/dsp/toolbox/waiting.h"
 #include "engine/effects/effect_object.h"
 
 #include <juce_core/juce_core.h>
@@ -43,15 +44,13 @@ private:
     enum class Chance { first, again, last };
 
     void run() override;
-    void sleep(int served) noexcept;
     void saveAll(bool isClosing) noexcept;
     static bool save(Take& take, Chance chance) noexcept;
-    void wake() noexcept;
 
     static constexpr int mostTakes = 64;
     SpscRing<Take, mostTakes> finished;
     std::vector<Take> unsaved;  // [thread]
-    std::atomic<int> calls{ 0 };
+    Bell bell;
     std::atomic<bool> isClosing{ false }, mustTellMissed{ false };
 };
 

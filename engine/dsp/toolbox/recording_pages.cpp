@@ -76,7 +76,7 @@ public:
     }
     ~Backer() override {
         signalThreadShouldExit();
-        wake();
+        bell.ring();
         stopThread(-1);
     }
 
@@ -114,16 +114,12 @@ public:
         while (const auto oldest = takeExcess()) {  // freed outside of the lock
         }
     }
-    void wake() noexcept {  // [audio]
-        calls.fetch_add(1, std::memory_order_release);
-        wakeAll(calls);
-    }
+    void wake() noexcept { bell.ring(); }  // [audio]
 
 private:
     void run() override {
-        for (int served = 0; !threadShouldExit();) {
-            sleepWhile(calls, served);
-            served = calls.load(std::memory_order_acquire);
+        while (!threadShouldExit()) {
+            bell.wait();
             while (!threadShouldExit() && (fillShelf() || backArea())) {
             }
         }
@@ -178,7 +174,7 @@ private:
     std::vector<std::weak_ptr<Area>> areas;
     std::vector<std::weak_ptr<SparePages::Shelf>> shelves;
     std::vector<std::shared_ptr<Area>> ended;
-    std::atomic<int> calls{ 0 };
+    Bell bell;
 };
 
 // ------------------------------------------------------------------------------------------------ recordings

@@ -1,37 +1,39 @@
 #include "engine/dsp/toolbox/waiting.h"
 
-#ifdef _WIN32
-#include <windows.h>
-#else
 #include <chrono>
 #include <thread>
+
+#ifdef _WIN32
+#include <windows.h>
 #endif
 
 namespace tovex {
 
+void Bell::ring() noexcept {
+    rings.fetch_add(1, std::memory_order_release);
 #ifdef __MINGW32__
-
-// This compiler's standard library can miss the call that ends the sleep: the host would hang.
-void sleepWhile(const std::atomic<int>& number, int old) noexcept {
-    while (number.load(std::memory_order_acquire) == old)
-        WaitOnAddress(const_cast<std::atomic<int>*>(&number), &old, sizeof old, INFINITE);
-}
-
-void wakeAll(std::atomic<int>& number) noexcept {
-    WakeByAddressAll(&number);
-}
-
+    WakeByAddressAll(&rings);
 #else
-
-void sleepWhile(const std::atomic<int>& number, int old) noexcept {
-    number.wait(old, std::memory_order_acquire);
-}
-
-void wakeAll(std::atomic<int>& number) noexcept {
-    number.notify_all();
-}
-
+    rings.notify_all();
 #endif
+}
+
+void Bell::wait() noexcept {
+#ifdef __MINGW32__
+    // This compiler's standard library can miss the call that ends the sleep: the host would hang.
+    while (rings.load(std::memory_order_acquire) == heard) WaitOnAddress(&rings, &heard, sizeof heard, INFINITE);
+#else
+    rings.wait(heard, std::memory_order_acquire);
+#endif
+    heard = rings.load(std::memory_order_acquire);
+}
+
+void Bell::wait(int longestMs) noexcept {
+    constexpr int pauseMs = 50;
+    for (int waited = 0; waited < longestMs && rings.load(std::memory_order_acquire) == heard; waited += pauseMs)
+        std::this_thread::sleep_for(std::chrono::milliseconds(pauseMs));
+    heard = rings.load(std::memory_order_acquire);
+}
 
 #ifdef _WIN32
 
