@@ -2,7 +2,6 @@
 // without one, with a message.
 
 #include "engine/chain/messages/preset_messages.h"
-#include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "gui/window/editor_command.h"
 #include "plugin/plugin_editor.h"

@@ -1,7 +1,6 @@
 #include "plugin/leftovers.h"
 
 #include "engine/chain/preferences.h"
-#include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/effects/sound_file.h"

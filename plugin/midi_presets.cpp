@@ -1,6 +1,7 @@
 #include "plugin/midi_presets.h"
 
 #include "engine/chain/units.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/dsp/toolbox/xml.h"
 

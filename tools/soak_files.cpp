@@ -5,7 +5,6 @@
 // usage: tovex_soak_files COUNT [SEED]
 
 #include "engine/chain/preset_file.h"
-#include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "gui/presets/preset_cache.h"
 #include "gui/presets/preset_jobs.h"

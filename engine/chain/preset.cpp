@@ -4,6 +4,7 @@
 #include "engine/chain/preferences.h"
 #include "engine/chain/preset_locks.h"
 #include "engine/chain/preset_trailer.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/numeric.h"

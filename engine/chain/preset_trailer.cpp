@@ -1,6 +1,6 @@
 #include "engine/chain/preset_trailer.h"
 
-#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"

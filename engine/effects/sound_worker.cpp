@@ -1,6 +1,6 @@
 #include "engine/effects/sound_worker.h"
 
-#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/notes.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "engine/effects/sound_file.h"

@@ -1,6 +1,6 @@
 // How a preset is chosen and filed from the strip, and how the strip follows the desk.
 #include "engine/chain/messages/midi_messages.h"
-#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "gui/presets/preset_panel.h"
 #include "gui/window/editor_command.h"

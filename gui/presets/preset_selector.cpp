@@ -1,6 +1,6 @@
 #include "gui/presets/preset_selector.h"
 
-#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "gui/window/dead_keys.h"
 #include "gui/window/editor_command.h"
 #include "gui/window/look.h"

@@ -4,6 +4,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/preferences.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "tests/plugin/plugin_rig.h"

@@ -2,6 +2,7 @@
 
 #include "engine/chain/preferences.h"
 #include "engine/chain/preset_folder_lock.h"
+#include "engine/dsp/toolbox/found_files.h"
 #include "tests/presets/preset_strip_rig.h"
 #include "tests/support/environment.h"
 #include "tests/support/full_disk.h"

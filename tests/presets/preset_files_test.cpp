@@ -1,6 +1,7 @@
 // The list of presets, its menu, and what the browser does to files. No window is needed for any of it.
 
 #include "engine/chain/preset_file.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/paths.h"
 #include "gui/presets/preset_desk.h"

@@ -1,5 +1,6 @@
 // What the preset menu offers, and which part of the strip reacts at each place.
 
+#include "engine/dsp/toolbox/found_files.h"
 #include "gui/presets/preset_list.h"
 #include "gui/presets/preset_panel.h"
 #include "gui/window/editor_command.h"

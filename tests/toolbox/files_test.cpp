@@ -1,4 +1,6 @@
 #include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/file_manager.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/notices.h"
 #include "engine/dsp/toolbox/paths.h"

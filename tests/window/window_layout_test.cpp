@@ -1,7 +1,7 @@
 // Where everything is at any size of the window, and what kind of file was dropped.
 
 #include "gui/window/window_layout.h"
-#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "gui/window/dropped_file.h"
 #include "gui/window/update_file.h"

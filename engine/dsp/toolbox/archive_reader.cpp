@@ -1,6 +1,6 @@
 #include "engine/dsp/toolbox/archive_reader.h"
 
-#include "engine/dsp/toolbox/files.h"
+#include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "engine/dsp/toolbox/found_files.h"
 

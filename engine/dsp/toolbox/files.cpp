@@ -1,17 +1,15 @@
 #include "engine/dsp/toolbox/files.h"
 
-#include "engine/dsp/toolbox/foreign_text.h"
+#include "engine/dsp/toolbox/file_names.h"
 
 #include <juce_core/juce_core.h>
 
-#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <memory>
-#include <set>
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #ifdef _WIN32
 #ifndef NOMINMAX
 #define NOMINMAX
@@ -19,18 +17,8 @@
 #include <windows.h>
 
 #include <io.h>
-#include <shellapi.h>
-#include <sys/stat.h>
 #else
-#include <spawn.h>
-#include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
-#ifdef __APPLE__
-#include <crt_externs.h>
-#else
-extern char** environ;
-#endif
 #endif
 
 namespace tovex {
@@ -74,27 +62,6 @@ fs::path siblingOf(const fs::path& target) {
     static std::atomic<unsigned> counter{ 0 };
     const auto unique = juce::String(juce::Time::getHighResolutionTicks()) + "-" + juce::String(counter++);
     return target.parent_path() / (unique + ".new").toStdString();
-}
-
-/// Passes a checked path on unchanged. A shell in between would run commands written into a folder's name.
-bool openWithSystem(const juce::String& path) {
-#ifdef _WIN32
-    const auto result = ShellExecuteW(nullptr, L"open", path.toWideCharPointer(), nullptr, nullptr, SW_SHOWNORMAL);
-    return reinterpret_cast<INT_PTR>(result) > 32;
-#else
-#ifdef __APPLE__
-    char** const environ = *_NSGetEnviron();  // a plug-in on macOS can't refer to `environ` directly
-    const char* const arguments[] = { "open", path.toRawUTF8(), nullptr };
-#else
-    // It returns at once and detaches the file manager, so that no zombie process is left in the host.
-    const char* const arguments[] = { "setsid", "--fork", "xdg-open", path.toRawUTF8(), nullptr };
-#endif
-    pid_t process = 0;
-    int status = -1;
-    if (posix_spawnp(&process, arguments[0], nullptr, nullptr, const_cast<char* const*>(arguments), environ) != 0)
-        return false;
-    return waitpid(process, &status, 0) != process || status == 0;  // the host may already have collected the process
-#endif
 }
 
 void syncFolder([[maybe_unused]] const fs::path& folder) {
@@ -148,57 +115,6 @@ Renamed rename(const fs::path& from, const fs::path& to, bool mayReplace) {
 }
 
 #endif
-
-/// No file where the path isn't valid text.
-juce::File readableFile(const fs::path& path) {
-    try {
-        const std::u8string text = path.u8string();
-        const std::string_view bytes(reinterpret_cast<const char*>(text.data()), text.size());
-        if (isUtf8(bytes)) return juce::File(juce::String::fromUTF8(bytes.data(), static_cast<int>(bytes.size())));
-    } catch (const std::exception&) {  // Windows allows names that have no UTF-8
-    }
-    return {};
-}
-
-/// Whether a folder lies somewhere inside another one. Both without links.
-bool isInside(const fs::path& path, const fs::path& folder) {
-    return std::ranges::mismatch(path, folder).in2 == folder.end();
-}
-
-/// Enters every folder once, however links lead. Links are followed last: their target may itself be in this folder.
-/// One that leads back to a folder around this one would lead to the whole disk.
-template <typename Enter, typename Visit>
-void walk(const fs::path& top, Enter enter, Visit visit) {
-    std::set<fs::path> entered;
-    std::vector<fs::path> folders{ top }, links;
-    std::error_code error;
-    const fs::path realTop = fs::canonical(top, error);
-    while (!folders.empty() || !links.empty()) {
-        const bool isLink = folders.empty();
-        auto& next = isLink ? links : folders;
-        const fs::path current = std::move(next.back());
-        next.pop_back();
-        fs::path real = fs::canonical(current, error);
-        if (std::error_code gone; error && fs::is_directory(current, gone)) {  // MinGW's fails on network drives
-            real = current;
-            error.clear();
-        }
-        if (error || (isLink && isInside(realTop, real)) || !entered.insert(real).second) continue;
-        enter(current);
-        for (fs::directory_iterator entry(current, error), end; !error && entry != end; entry.increment(error)) {
-            std::error_code gone;
-            if (entry->is_directory(gone))
-                (entry->is_symlink(gone) ? links : folders).push_back(entry->path());
-            else
-                visit(*entry);
-        }
-    }
-}
-
-std::vector<juce::File> sorted(std::vector<juce::File> files) {
-    std::ranges::sort(files, {}, [](const juce::File& file) -> const juce::String& { return file.getFullPathName(); });
-    return files;
-}
 
 }  // namespace
 
@@ -280,42 +196,6 @@ bool replaceFile(const juce::File& target, const juce::String& utf8Text) {
     return replaceFile(target, utf8Text.toRawUTF8(), utf8Text.getNumBytesAsUTF8());
 }
 
-juce::File fileIn(const juce::File& folder, const juce::String& name) {
-    return juce::File(folder.getFullPathName() + juce::File::getSeparatorString() + name);
-}
-
-std::vector<juce::File> listFiles(const juce::File& folder, std::string_view extension) {
-    std::vector<juce::File> files;
-    const juce::String ending(extension.data(), extension.size());
-    walk(
-        nativePath(folder), [](const fs::path&) {},
-        [&](const fs::directory_entry& entry) {
-            std::error_code gone;
-            const auto file = readableFile(entry.path());
-            if (file.hasFileExtension(ending) && entry.is_regular_file(gone)) files.push_back(file);
-        });
-    return sorted(std::move(files));
-}
-
-std::vector<juce::File> listFolders(const juce::File& folder) {
-    std::vector<juce::File> folders;
-    walk(
-        nativePath(folder),
-        [&](const fs::path& path) {
-            if (const auto file = readableFile(path); file != juce::File()) folders.push_back(file);
-        },
-        [](const fs::directory_entry&) {});
-    return sorted(std::move(folders));
-}
-
-std::vector<juce::File> entriesOf(const juce::File& folder) {
-    std::vector<juce::File> entries;
-    std::error_code error;
-    for (fs::directory_iterator entry(nativePath(folder), error), end; !error && entry != end; entry.increment(error))
-        if (const auto file = readableFile(entry->path()); file != juce::File()) entries.push_back(file);
-    return entries;
-}
-
 juce::File claimFile(const juce::File& wanted) {
     for (int number = 1;; ++number) {
         const auto file = number == 1 ? wanted
@@ -330,41 +210,6 @@ juce::File claimFile(const juce::File& wanted) {
         std::error_code error;
         if (!fs::exists(fs::symlink_status(path, error))) return {};  // the name isn't the problem
     }
-}
-
-juce::String possibleFileName(const juce::String& typed) {
-    constexpr int longestBytes = 251;  // most disks allow 255
-    juce::String name;
-    // The rest is never copied: names from strangers may have megabytes, and each step takes as long as the name is.
-    for (auto character = typed.getCharPointer(); !character.isEmpty() && name.length() < longestBytes; ++character)
-        if ((name.isNotEmpty() || !character.isWhitespace()) && *character >= ' ' && *character != 0x7f &&
-            juce::String("\\/:*?\"<>|").indexOfChar(*character) < 0)
-            name << juce::String::charToString(*character);
-    name = name.trimEnd();
-    // Windows opens a device under these names, whatever ending follows.
-    const auto device = name.upToFirstOccurrenceOf(".", false, false).trimEnd();
-    const bool isNumbered = device.length() == 4 && juce::CharacterFunctions::isDigit(device[3]) &&
-                            (device.startsWithIgnoreCase("COM") || device.startsWithIgnoreCase("LPT"));
-    if (isNumbered || juce::StringArray{ "CON", "PRN", "AUX", "NUL" }.contains(device, true))
-        name = device + "_" + name.substring(device.length());
-    while (name.getNumBytesAsUTF8() > longestBytes) name = name.dropLastCharacters(1);
-    return name.trimCharactersAtEnd(". ");
-}
-
-juce::String placeInside(const juce::String& path) {
-    constexpr int longestPath = 1024;  // folders are made by recursion, which thousands within each other would end
-    if (path.length() > longestPath) return {};
-    auto parts = juce::StringArray::fromTokens(path.replaceCharacter('\\', '/'), "/", {});
-    for (auto& part : parts) {
-        part = possibleFileName(part);
-        if (part.isEmpty()) return {};
-    }
-    return parts.joinIntoString("/");
-}
-
-bool openFolder(const juce::String& path) {
-    const bool isPage = path.startsWith("https://");
-    return (isPage || (juce::File::isAbsolutePath(path) && juce::File(path).isDirectory())) && openWithSystem(path);
 }
 
 }  // namespace tovex

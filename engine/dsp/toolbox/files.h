@@ -4,8 +4,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <filesystem>
-#include <string_view>
-#include <vector>
 
 namespace juce {
 class File;
@@ -56,34 +54,5 @@ private:
 /// moment: `wanted`, or the first free "wanted (2)". Fill it with `replaceFile`, or delete it if that fails. No file
 /// (juce::File()) when none could be made. Creates no folder. [not the audio thread]
 [[nodiscard]] juce::File claimFile(const juce::File& wanted);
-
-/// What the user typed, as a name that a file or folder can have on every system, so that a preset made on one opens on
-/// the others. An extension of four characters still fits after it. Empty when nothing usable is left: ask again.
-juce::String possibleFileName(const juce::String& typed);
-
-/// A place that an archive or a project names, as one that lies inside any folder on every system: "Stage/Haze". Empty
-/// when a part of it has no possible name, such as "..", and when it is longer than any real one.
-juce::String placeInside(const juce::String& path);
-
-/// The file or folder with this name in a folder; '/' leads into subfolders. For names chosen by users and strangers:
-/// JUCE's own function takes "~Haze" for a user's home.
-juce::File fileIn(const juce::File& folder, const juce::String& name);
-
-/// All files with this extension (".txt", in any case) in the folder and everywhere below it, sorted by path. No folder
-/// is entered twice, wherever links lead, and names that a juce::File can't hold are left out.
-std::vector<juce::File> listFiles(const juce::File& folder, std::string_view extension);
-/// The folder and all folders below it, by the same rules.
-std::vector<juce::File> listFolders(const juce::File& folder);
-/// Files and folders that lie directly in this one, in any order. The framework's own search reads beyond the end of a
-/// name that isn't UTF-8, and old files on a Linux desktop may have such names.
-std::vector<juce::File> entriesOf(const juce::File& folder);
-
-/// Puts a file or a folder into the system's trash, from which a file manager can put it back. False when it couldn't
-/// be moved.
-[[nodiscard]] bool moveToTrash(const juce::File& file);
-
-/// Shows a folder in the system's file manager, or a page ("https://...") in its browser. False when there is no such
-/// folder, or no program to show it. [not the audio thread]
-bool openFolder(const juce::String& path);
 
 }  // namespace tovex

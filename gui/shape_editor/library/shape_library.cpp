@@ -1,5 +1,6 @@
 #include "gui/shape_editor/library/shape_library.h"
 
+#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
