@@ -91,6 +91,8 @@ struct GridMarks {
     int previewedPattern = 0;  // under the mouse, 0 = none
     int transition = grid::none, transitionPattern = 0;
 
+    /// `level`, of which a file may hold any number.
+    int reached() const noexcept { return std::clamp<int>(level, grid::style, grid::random); }
     int codeAt(int anyLevel) const noexcept { return codes[static_cast<std::size_t>(grid::codeIndex(anyLevel))]; }
     int& codeAt(int anyLevel) noexcept { return codes[static_cast<std::size_t>(grid::codeIndex(anyLevel))]; }
     bool operator==(const GridMarks&) const = default;

@@ -204,6 +204,12 @@ int SG::currentShape() const noexcept {
     return count > 1 ? quantize_01(get_morph_position(), count) : 0;
 }
 
+const KELO_SHAPE_Store* SG::gridShape() const noexcept {
+    if (SG_LFO_SHAPE.empty()) return nullptr;
+    const KELO_SHAPE_Store& shape = SG_LFO_SHAPE[static_cast<std::size_t>(currentShape())];
+    return shape.grid.isWorkedOn ? &shape : nullptr;
+}
+
 void SG::set_morph_position(float position) noexcept {
     for (SlotValues* values :
          { &settings.SGC_GUI_CURRENT_IN, &settings.SGC_GUI_CURRENT_OUT, &settings.SGC_GUI_FOLLOW_OUT })

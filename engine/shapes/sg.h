@@ -216,6 +216,7 @@ public:
     /// The shape that editors show and change: the nearest one to the morph position, and the last one while the grid
     /// editor works. 0 without shapes.
     int currentShape() const noexcept;
+    const KELO_SHAPE_Store* gridShape() const noexcept;  // the same, if the grid editor is making it; otherwise null
     /// Swaps the shapes, their history and all that Update_Morph made of them. New shapes can thus be prepared in a
     /// generator of their own and taken over between two blocks of sound, and the old ones are freed elsewhere. [audio]
     void swapShapes(SG& prepared) noexcept;

@@ -65,8 +65,7 @@ KELO_SG_EDITOR_PROPS::~KELO_SG_EDITOR_PROPS() = default;
 // ------------------------------------------------------------------------------------------------ the generator
 
 bool KELO_SG_EDITOR_PROPS::isGridShape() const {
-    if (current_sg == nullptr || current_sg->SG_LFO_SHAPE.empty()) return false;
-    return current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(current_sg->currentShape())].grid.isWorkedOn;
+    return current_sg != nullptr && current_sg->gridShape() != nullptr;
 }
 
 void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {

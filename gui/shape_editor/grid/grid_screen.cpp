@@ -53,19 +53,6 @@ KELO_SG_EDITOR_WAVLOOM_SCREEN::~KELO_SG_EDITOR_WAVLOOM_SCREEN() {
 
 // --- From the editor's window
 
-bool KELO_SG_EDITOR_WAVLOOM_SCREEN::isShownFor(const SG* generator) {
-    return generator != nullptr && !generator->SG_LFO_SHAPE.empty() &&
-           generator->SG_LFO_SHAPE[static_cast<std::size_t>(generator->currentShape())].grid.isWorkedOn;
-}
-
-const KELO_SHAPE_Store* KELO_SG_EDITOR_WAVLOOM_SCREEN::gridShape() const {
-    return isShownFor(sg_data) ? &sg_data->SG_LFO_SHAPE[static_cast<std::size_t>(sg_data->currentShape())] : nullptr;
-}
-
-int KELO_SG_EDITOR_WAVLOOM_SCREEN::levelOf(const KELO_SHAPE_Store& shape) const {
-    return juce::jlimit<int>(grid::style, grid::random, shape.grid.level);
-}
-
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::update_SG_Current(const SG* generator) {
     sg_data = generator;
     repaint();
@@ -77,7 +64,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::update_SG_Current(const SG* generator) {
         return;
     }
     working = sg_data->settings;
-    working_level = levelOf(*shape);
+    working_level = shape->grid.reached();
     const int change = shape->grid.transition;
     const std::array state{ change, working_level, shape->grid.codes[0], shape->grid.codes[1], shape->grid.codes[2] };
     const bool isNews = std::exchange(seen_state, state) != state;  // the same change arrives with every later copy
@@ -150,7 +137,7 @@ int KELO_SG_EDITOR_WAVLOOM_SCREEN::cellAt(juce::Point<float> place) const {
 
 bool KELO_SG_EDITOR_WAVLOOM_SCREEN::isCancelling() const {
     const KELO_SHAPE_Store* const shape = gridShape();
-    return anyKey(context.keys) || shape == nullptr || levelOf(*shape) == grid::style;
+    return anyKey(context.keys) || shape == nullptr || shape->grid.reached() == grid::style;
 }
 
 // --- The mouse
@@ -177,7 +164,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::hover() {
     ticks.wake();
     hovered_button = buttonAt(mouse_place);
     // On a button and outside the cells, the chosen curve sounds, which is the one that DONE keeps.
-    const int level = levelOf(*shape), code = shape->grid.codeAt(level),
+    const int level = shape->grid.reached(), code = shape->grid.codeAt(level),
               cell = hovered_button == noButton ? cellAt(mouse_place) : -1;
     if (isClickHeard && cell == clicked_cell) return;
     isClickHeard = false;
@@ -210,9 +197,9 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseDown(const juce::MouseEvent& event) {
     const int button = buttonAt(event.position), cell = cellAt(event.position);
     if (button != noButton) return press(static_cast<Button>(button), event.mods, *shape);
     // The second half of a double-click would already hit a cell of the next level.
-    if (event.getNumberOfClicks() > 1 && levelOf(*shape) != clicked_level) return;
-    clicked_level = levelOf(*shape);
-    if (event.mods.isRightButtonDown() && levelOf(*shape) == grid::style) {
+    if (event.getNumberOfClicks() > 1 && shape->grid.reached() != clicked_level) return;
+    clicked_level = shape->grid.reached();
+    if (event.mods.isRightButtonDown() && shape->grid.reached() == grid::style) {
         const int code = shape->grid.codes[0];
         askForPreview(grid::style, cell < 0 ? code : grid::codeOf(grid::hiveOf(code), cell), true);
         post(command::AdaptGridRate{ sg_data->settings });
@@ -237,12 +224,12 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::press(Button button, const juce::ModifierKey
             if (recall_available) WLM_Recall(true);
             break;
         case back:
-            if (levelOf(shape) >= grid::variation) post(command::StepGridBack{ sg_data->settings });
+            if (shape.grid.reached() >= grid::variation) post(command::StepGridBack{ sg_data->settings });
             break;
         case done:
             post(command::StartGrid{ .generator = sg_data->settings,
                                      .isOn = false,
-                                     .isCancelled = anyKey(keys) || levelOf(shape) == grid::style });
+                                     .isCancelled = anyKey(keys) || shape.grid.reached() == grid::style });
             if (!keys.isLeftButtonDown()) tellParent(*this, EditorCommand::close);
             break;
         case buttonCount:
@@ -252,7 +239,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::press(Button button, const juce::ModifierKey
 
 void KELO_SG_EDITOR_WAVLOOM_SCREEN::pressCell(int cell, const juce::ModifierKeys& keys, const KELO_SHAPE_Store& shape) {
     const SG_ID generator = sg_data->settings;
-    const int reached = levelOf(shape), level = grid::codeIndex(reached);
+    const int reached = shape.grid.reached(), level = grid::codeIndex(reached);
     const int code = grid::codeOf(grid::hiveOf(shape.grid.codeAt(level)), cell);
     const bool isOtherButton = !keys.isLeftButtonDown() && !keys.isRightButtonDown();
     if (isOtherButton && !anyKey(keys) && (reached == grid::variation || reached == grid::morph)) return;
@@ -290,9 +277,9 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::mouseWheelMove(const juce::MouseEvent& event
                                                    const juce::MouseWheelDetails& wheel) {
     const KELO_SHAPE_Store* const shape = gridShape();
     const bool isSliding = transition_kind == hiveUp || transition_kind == hiveDown;
-    if (shape == nullptr || levelOf(*shape) == grid::random || (transition_kind != none && !isSliding)) return;
+    if (shape == nullptr || shape->grid.reached() == grid::random || (transition_kind != none && !isSliding)) return;
     const int hives = notches.turn(wheel) * (event.mods.isShiftDown() ? -1 : -hivesOfANotch);
-    if (hives != 0) post(command::StepGridHive{ sg_data->settings, levelOf(*shape), hives });
+    if (hives != 0) post(command::StepGridHive{ sg_data->settings, shape->grid.reached(), hives });
 }
 
 // --- What follows from it

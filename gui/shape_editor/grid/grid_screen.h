@@ -19,10 +19,9 @@ public:
     /// Finishes like its button: what has been chosen stays.
     ~KELO_SG_EDITOR_WAVLOOM_SCREEN() override;
 
-    /// After every change of the window's copy, which must exist until the next call. Show the screen while the current
-    /// shape of the copy is a grid shape (`isShownFor`).
+    /// After every change of the window's copy, which must exist until the next call. Show the screen while the copy
+    /// has a `gridShape`.
     void update_SG_Current(const SG* generator);
-    static bool isShownFor(const SG* generator);
     /// Where the lines from the cell lead, in pixels from the top: the curve's preview, then the slot panel's rows.
     void setAnchors(const std::array<float, 4>& fromTop) { anchor_y = fromTop; }
     /// Composes the current shape again from its codes, or from those that it had before the grid editor was opened.
@@ -47,8 +46,7 @@ private:
     static constexpr int noButton = -1;
 
     // --- Input (grid_screen.cpp)
-    const KELO_SHAPE_Store* gridShape() const;
-    int levelOf(const KELO_SHAPE_Store& shape) const;  // 0..3
+    const KELO_SHAPE_Store* gridShape() const { return sg_data != nullptr ? sg_data->gridShape() : nullptr; }
     int buttonAt(juce::Point<float> place) const;
     int cellAt(juce::Point<float> place) const;  // -1 = none
     void hover();                                // what lies under the mouse now

@@ -114,7 +114,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::paint(juce::Graphics& g) {
     ticks.wake();
     preparePictures(g.getInternalContext().getPhysicalPixelScaleFactor());
 
-    const int reached = levelOf(*shape);
+    const int reached = shape->grid.reached();
     const Scene scene{ *shape,
                        reached,
                        grid::codeIndex(reached),

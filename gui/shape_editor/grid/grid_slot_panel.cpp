@@ -23,10 +23,6 @@ juce::Colour lightened(int level, float alpha, float towardsWhite) {
         .withAlpha(alpha);
 }
 
-int levelOf(const KELO_SHAPE_Store& shape) {
-    return juce::jlimit<int>(grid::style, grid::random, shape.grid.level);
-}
-
 }  // namespace
 
 KELO_SG_EDITOR_WAVLOOM::KELO_SG_EDITOR_WAVLOOM(EditorContext& window)
@@ -34,12 +30,6 @@ KELO_SG_EDITOR_WAVLOOM::KELO_SG_EDITOR_WAVLOOM(EditorContext& window)
     for (Row& row : rows)
         for (Fade& fade : row.hover) fade.rise = fade.fall = 4.6f;
     setOpaque(true);
-}
-
-const KELO_SHAPE_Store* KELO_SG_EDITOR_WAVLOOM::gridShape() const {
-    if (current_sg == nullptr || current_sg->SG_LFO_SHAPE.empty()) return nullptr;
-    const KELO_SHAPE_Store& shape = current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(current_sg->currentShape())];
-    return shape.grid.isWorkedOn ? &shape : nullptr;
 }
 
 void KELO_SG_EDITOR_WAVLOOM::WLM_Update_from_SG_Current(const SG* generator) {
@@ -84,7 +74,7 @@ void KELO_SG_EDITOR_WAVLOOM::mouseDown(const juce::MouseEvent& press) {
     const KELO_SHAPE_Store* const shape = gridShape();
     if (shape == nullptr) return;
     const SG_ID& generator = current_sg->settings;
-    const int level = levelOf(*shape);
+    const int level = shape->grid.reached();
     for (int k = 0; k < 3; ++k) {
         const Row& row = rows[static_cast<std::size_t>(k)];
         if (!row.area.contains(press.position)) continue;
@@ -111,7 +101,7 @@ void KELO_SG_EDITOR_WAVLOOM::askForHive(int level) {
     const auto typed = [this, generator, level](const juce::String& text) {
         // The curve may have changed while the question was open.
         const KELO_SHAPE_Store* const shape = gridShape();
-        if (shape == nullptr || !(SG_ID(current_sg->settings) == generator) || levelOf(*shape) != level) return;
+        if (shape == nullptr || !(SG_ID(current_sg->settings) == generator) || shape->grid.reached() != level) return;
         const auto wanted = std::min<juce::int64>(std::abs(text.getLargeIntValue()), grid::hiveCount - 1);
         post(command::StepGridHive{ generator, level,
                                     static_cast<int>(wanted) - grid::hiveOf(shape->grid.codeAt(level)) });
@@ -152,7 +142,7 @@ void KELO_SG_EDITOR_WAVLOOM::paint(juce::Graphics& g) {
     const KELO_SHAPE_Store* const shape = gridShape();
     if (shape == nullptr) return;
     ticks.wake();
-    const int active = grid::codeIndex(levelOf(*shape));
+    const int active = grid::codeIndex(shape->grid.reached());
     for (int level = 0; level <= active; ++level) drawRow(g, level, *shape);
     drawHint(g, *shape);
     // Going back from an earlier row discards the last one.
@@ -168,7 +158,7 @@ void KELO_SG_EDITOR_WAVLOOM::drawRow(juce::Graphics& g, int level, const KELO_SH
     const Row& row = rows[static_cast<std::size_t>(level)];
     const juce::Rectangle<float> area = row.area;
     const float h = area.getHeight(), width = area.getWidth();
-    const int shapeLevel = levelOf(shape);
+    const int shapeLevel = shape.grid.reached();
     const bool isActive = level == grid::codeIndex(shapeLevel) && shapeLevel != grid::random;
     const float done = completion(level, shapeLevel);
     const juce::Colour dark = darkened(WLM_get_level_colour(level, 1.0f));
@@ -260,7 +250,7 @@ void KELO_SG_EDITOR_WAVLOOM::drawButtons(juce::Graphics& g, int level, int shape
 }
 
 void KELO_SG_EDITOR_WAVLOOM::drawHint(juce::Graphics& g, const KELO_SHAPE_Store& shape) {
-    const int active = grid::codeIndex(levelOf(shape)), style = grid::styleOf(shape.grid.codes[0]);
+    const int active = grid::codeIndex(shape.grid.reached()), style = grid::styleOf(shape.grid.codes[0]);
     const bool hasRhythm = style != 1 && style != 3;  // stairs and simple curves have no busier versions
     const char* const hint = active == grid::style                    ? "RIGHT-CLICK\n\nTO\n\nADJUST RATE"
                              : active == grid::variation && hasRhythm ? "RELAXED on TOP\n-\nBUSY on BOTTOM"

@@ -33,7 +33,7 @@ private:
         std::array<Fade, zoneCount> hover{};
     };
 
-    const KELO_SHAPE_Store* gridShape() const;
+    const KELO_SHAPE_Store* gridShape() const { return current_sg != nullptr ? current_sg->gridShape() : nullptr; }
     void frame(float seconds);
     void askForHive(int level);
     void drawRow(juce::Graphics& g, int level, const KELO_SHAPE_Store& shape);
