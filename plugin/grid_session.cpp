@@ -21,7 +21,8 @@ struct LinkedRate {
 constexpr LinkedRate linkedRates[] = { { 7, 0 }, { 10, 1 }, { 12, 2 } };
 
 float positionOf(const KELOAudioProcessor& processor, int control) {
-    return control < 0 ? 0.0f : processor.fx_chain.host.HOST_PARAMS[static_cast<std::size_t>(control)]->position();
+    const KELO_HOST_PARAM* const found = processor.fx_chain.host.at(control);
+    return found != nullptr ? found->position() : 0.0f;
 }
 
 template <typename Report>

@@ -76,10 +76,7 @@ void Engine_FX_Chain::moveGenerator(KELO_HOST_PARAM& parameter, float position) 
 void Engine_FX_Chain::HOST_PARAM_update_from_host(bool force, bool playing) noexcept {
     if (!host.needsLook.exchange(false, std::memory_order_acquire) && !force) return;
     // The shape editor chooses shapes with a control that is reported to the host only when the editor closes.
-    const KELO_HOST_PARAM* const held =
-        editor.SG_EDITOR_ON && static_cast<std::size_t>(editor.MORPH_SOURCE) < host.HOST_PARAMS.size()
-            ? host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)].get()
-            : nullptr;
+    const KELO_HOST_PARAM* const held = editor.SG_EDITOR_ON ? host.at(editor.MORPH_SOURCE) : nullptr;
     bool isGoingOn = false;  // the next block must look again, even if no control moves
     for (const auto& record : host.HOST_PARAMS) {
         KELO_HOST_PARAM& parameter = *record;
@@ -197,7 +194,7 @@ void Engine_FX_Chain::MIDIMAP_CURRENT_VECTOR_RESET() noexcept {
 }
 
 void Engine_FX_Chain::MIDIMAP_start_learn(int host_position, int level, int index) noexcept {
-    if (static_cast<std::size_t>(host_position) >= host.HOST_PARAMS.size()) return;
+    if (host.at(host_position) == nullptr) return;
     midi.LEARN_HOST_POS = host_position, midi.LEARN_LEVEL = level, midi.LEARN_INDEX = index;
 }
 
@@ -285,7 +282,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
         }
         for (const MIDIMAP_Structure& binding : midi.MIDIMAP) {
             if (binding.MIDIMAP_CH != move->channel || binding.MIDIMAP_CC != move->controller) continue;
-            KELO_HOST_PARAM& parameter = *host.HOST_PARAMS[binding.MIDIMAP_HOST_POS];
+            KELO_HOST_PARAM& parameter = *host.at(binding.MIDIMAP_HOST_POS);
             parameter.setFromPlayer(
                 parameter.HP_IS_CHOICE
                     ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)

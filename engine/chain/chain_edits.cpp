@@ -125,7 +125,8 @@ void Engine_FX_Chain::Enable_SG_EDITOR_SGC_Prop(bool on, const SG_ID& address) n
 }
 
 std::optional<float> Engine_FX_Chain::morphAfterEditor(const SG& edited) const noexcept {
-    if (static_cast<std::size_t>(editor.MORPH_SOURCE) >= host.HOST_PARAMS.size()) return edited.get_morph_position();
+    const KELO_HOST_PARAM* const source = host.at(editor.MORPH_SOURCE);
+    if (source == nullptr) return edited.get_morph_position();
     const int pair = numberBehind(edited.looks->SG_FINAL_LABEL, "MORPHMENUDST").value_or(0);
     const bool isPlayed = pair >= 1 && pair <= static_cast<int>(editor.MORPH_SOURCE_COUNT.size()) &&
                           editor.MORPH_SOURCE_COUNT[static_cast<std::size_t>(pair) - 1] > 0;
@@ -137,7 +138,7 @@ std::optional<float> Engine_FX_Chain::morphAfterEditor(const SG& edited) const n
         own != nullptr ? quantize_01(own->morph, static_cast<int>(own->shapes.size())) : edited.currentShape();
     const bool isOnlySeen = !editor.HAS_EDITED && shown == editor.FIRST_SHAPE;
     if (!isPlayed && !isHeld && !isOnlySeen) return std::nullopt;
-    return host.HOST_PARAMS[static_cast<std::size_t>(editor.MORPH_SOURCE)]->position();
+    return source->position();
 }
 
 void Engine_FX_Chain::selectShape(SG& sg, int shape) noexcept {

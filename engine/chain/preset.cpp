@@ -63,9 +63,9 @@ PresetSnapshot::PresetSnapshot(const Engine_FX_Chain& chain) : hasMasters(!chain
         copy->SG_LFO_SHAPE = live->SG_LFO_SHAPE;
         copy->grid = live->grid;
         if (live->grid.isOn()) {
-            const auto slotOf = [&chain](int control) {
-                if (static_cast<std::size_t>(control) >= chain.host.HOST_PARAMS.size()) return -1;
-                const int moved = chain.host.HOST_PARAMS[static_cast<std::size_t>(control)]->HP_MASTER_INDEX;
+            const auto slotOf = [&chain](int place) {
+                const KELO_HOST_PARAM* const control = chain.host.at(place);
+                const int moved = control != nullptr ? control->HP_MASTER_INDEX : -1;
                 return moved < 0
                            ? -1
                            : chain.MASTER_SG_CHAIN[static_cast<std::size_t>(moved)]->settings.SG_VPG[KELO_VPG_PRESET];

@@ -36,7 +36,7 @@ void storeKnobValue(Processor& processor, const command::StoreKnobValue& step) {
 /// Each control gets its older position, and the present one is kept for the way back.
 void exchangePositions(Engine_FX_Chain& chain, std::vector<KnobStep>& knobs) noexcept {
     for (KnobStep& knob : knobs) {
-        KELO_HOST_PARAM& control = *chain.host.HOST_PARAMS[static_cast<std::size_t>(knob.hostParam)];
+        KELO_HOST_PARAM& control = *chain.host.at(knob.hostParam);
         control.setFromPlayer(std::exchange(knob.value, control.position()));
     }
     chain.markEdited();

@@ -19,7 +19,7 @@ void learnControl(Processor& processor, const command::LearnControl& control) {
     auto& chain = processor.fx_chain;
     if (!control.forgets && !control.learns) {
         chain.MIDIMAP_cancel_learn();
-    } else if (static_cast<std::size_t>(control.hostParam) < chain.host.HOST_PARAMS.size()) {
+    } else if (chain.host.at(control.hostParam) != nullptr) {
         if (control.forgets)
             chain.MIDIMAP_forget(control.generator.ID_LV, control.generator.ID_SG);
         else

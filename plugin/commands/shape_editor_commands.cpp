@@ -19,7 +19,7 @@ std::optional<KnobStep> leaveMorphSource(Engine_FX_Chain& chain, SG& sg) noexcep
                 wanted = chain.morphAfterEditor(sg).value_or(chosen);
     const int place = std::exchange(chain.editor.MORPH_SOURCE, -1);
     if (place < 0) return std::nullopt;
-    KELO_HOST_PARAM& control = *chain.host.HOST_PARAMS[static_cast<std::size_t>(place)];
+    KELO_HOST_PARAM& control = *chain.host.at(place);
     const float before = control.position();
     const bool moves = !isSamePosition(before, wanted);
     if (moves) {
