@@ -17,7 +17,8 @@ namespace fs = std::filesystem;
 constexpr const char* extension = ".txt";
 
 /// Reads the file of the list: an array of objects whose values are texts. Anything else isn't ours, and the list is
-/// built again. JUCE's own parser takes four times as long, and recurses for every level that a damaged file opens.
+/// built again. JUCE 7's own parser breaks emoji in the names that JUCE itself has written, and recurses for every
+/// level that a damaged file opens.
 class ListReader {
 public:
     explicit ListReader(std::string_view json) noexcept : rest(json) {}
