@@ -67,7 +67,7 @@ TEST_F(Edits, RepeatsAnUnchangedTextLessAndLess) {
         sent += texts().empty() ? '.' : 'x';
     }
     // The first call counts as a change.
-    EXPECT_EQ(sent, std::string(11, 'x') + std::string(39, '.') + "xx" + std::string(10, '.'));
+    EXPECT_EQ(sent, std::string(11, 'x').append(39, '.').append("xx").append(10, '.'));
 }
 
 TEST_F(Edits, MorphPartnersMeetByTheWholeNumber) {
