@@ -181,6 +181,20 @@ TEST_F(CurveView, UndoAndRedoSelectTheBlockInWhichSomethingHasChanged) {
     EXPECT_EQ(sheet.block, (CurveRange{ 0.5f, 0.75f }));
 }
 
+TEST_F(CurveView, TheLineOfTheZoomStripGoesWithTheStrip) {
+    const juce::Point<float> strip(700.0f, static_cast<float>(view.getHeight()) - 8.0f);
+    const auto hasLine = [&] {  // above the curve, where nothing else is yellow
+        return view.createComponentSnapshot(view.getLocalBounds()).getPixelAt(700, 5).getBrightness() > 0.5f;
+    };
+    view.zoom.arm(0.4f, 0.5f, false);
+    view.frame(1.0f);
+    mouse.moveTo(strip);
+    EXPECT_TRUE(hasLine());
+    mouse.click(strip, 2);
+    view.frame(1.0f);
+    EXPECT_FALSE(hasLine()) << "though the mouse hasn't moved";
+}
+
 TEST_F(CurveView, TheFirstNotchZooms) {
     mouse.moveTo(place(0.5f, 0.5f));
     mouse.wheel(-0.195f);

@@ -188,6 +188,7 @@ void KELO_SG_EDITOR_CURVE_GL::frame(float seconds) {
     if (held != Held::curve && zoom.step(seconds)) {  // what the mouse holds stays under it
         layOut();
         mustRedraw = true;
+        if (mouseInside && held == Held::nothing) look(lookedAt, context.keys);  // other things lie there now
     }
 
     const auto gesture = tools.blocks.gesture();

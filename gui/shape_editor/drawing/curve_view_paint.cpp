@@ -327,7 +327,9 @@ void KELO_SG_EDITOR_CURVE_GL::paintStrip(juce::Graphics& g) const {
                                0.44f * h, 0.07f * h);
     }
     if (spot == Spot::strip && mouseInside) {  // what is under the mouse stays there while the strip is dragged
-        const float x = std::clamp(lookedAt.x, area().left, area().right()),
+        const CurveArea shown = area();
+        const float x = std::clamp(held == Held::strip ? shown.across(zoom.grabbedPlace()) : lookedAt.x, shown.left,
+                                   shown.right()),
                     side = 0.055f * static_cast<float>(getHeight());
         g.setColour(colour);
         g.fillRect(x - 1.0f, 0.0f, 2.0f, strip.getY());

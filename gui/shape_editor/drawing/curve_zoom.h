@@ -37,6 +37,7 @@ public:
     void dragThumb(float way) noexcept;  // fractions of the strip, from the press
     /// For a press anywhere else in the strip: that place stays under the mouse, and dragging up zooms in.
     void grabPlace(float x) noexcept;
+    float grabbedPlace() const noexcept { return heldPlace; }
     void dragPlace(float areaFraction, float heightsUp) noexcept;
 
 private:
