@@ -364,6 +364,9 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
 }
 
 juce::MouseCursor KELO_SG_EDITOR_CURVE_GL::getMouseCursor() {
+    using Cursor = CurveHover::Cursor;
+    if (held == Held::curve && tools.sheet.editMode == PencilMode::point)
+        return cursorFor(tools.points.band() != nullptr ? Cursor::cross : Cursor::arrow, pencil);
     return cursorFor(hovered.cursor, pencil);
 }
 
