@@ -88,7 +88,7 @@ private:
     void openBrowser();
     void closeBrowser();
     void startGridEditor(bool recalls);
-    void showWay(float steps);  // of a block, instead of the caption
+    void showSteps(float steps);  // of a block, instead of the caption
     void tellToolPanel(int command);
 
     EditorContext& context;

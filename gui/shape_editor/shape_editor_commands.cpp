@@ -95,7 +95,7 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
             return;
         case C::valueShown:
         case C::valueHidden:
-            return showWay(command == C::valueShown ? CURVE_GL->wayInSteps() : 0.0f);
+            return showSteps(command == C::valueShown ? CURVE_GL->stepsToShow() : 0.0f);
         case C::helpZoneChanged:
             if (const juce::String text = helpOfZone(CURVE_GL->helpZone()); text.isNotEmpty())
                 PROPS->help.set_Current_Help(text, CURVE_GL->helpZone());
@@ -119,6 +119,7 @@ void KELO_SG_EDITOR_COMMON::setMode(int command) {
     if (CURVE_GL->isActive()) {
         CURVE_GL->tools.setMode(found->second, command == EditorCommand::blockEditorAll);
         CURVE_GL->toolHasChanged();
+        showSteps(CURVE_GL->stepsToShow());
     }
     PROPS->setRateDisplay(found->second == PencilMode::block);
 }
@@ -268,7 +269,7 @@ void KELO_SG_EDITOR_COMMON::startGridEditor(bool recalls) {
     post(command::StartGrid{ .generator = SG_Current->settings, .adds = adds });
 }
 
-void KELO_SG_EDITOR_COMMON::showWay(float steps) {
+void KELO_SG_EDITOR_COMMON::showSteps(float steps) {
     if (PROPS->value_shown == (steps != 0.0f) && PROPS->shown_value == steps) return;
     PROPS->value_shown = steps != 0.0f;
     PROPS->shown_value = steps;

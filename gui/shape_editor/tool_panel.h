@@ -48,7 +48,7 @@ public:
     int current_tool = pointTool;  // the one chosen last; held keys show others
     int hovered_function = -1;     // the button under the mouse, if it has a caption over the curve
     bool rate_display = false;
-    bool value_shown = false;  // instead of the caption: the length of a drag, in steps of the grid
+    bool value_shown = false;  // instead of the caption: a place or a length, in steps of the grid
     float shown_value = 0.0f;
     int grid_panel_width = 200, grid_panel_bottom = 200;
     SHAPE_DRAW_Data stamp;  // of the decay and attack pencils

@@ -146,6 +146,12 @@ TEST_F(CurveView, ADragIsNoHalfOfADoubleClick) {
     EXPECT_TRUE(sheet.block.isEmpty()) << "one click gives the block up, two take the whole cycle";
 }
 
+TEST_F(CurveView, TellsAtWhichStepABlockWouldBegin) {
+    view.tools.setMode(PencilMode::block);
+    mouse.moveTo(place(0.255f, 0.3f));
+    EXPECT_EQ(view.stepsToShow(), 4.0f);
+}
+
 TEST_F(CurveView, APencilWritesTheStepUnderAClick) {
     for (const int pencil : { PencilMode::line, PencilMode::step, PencilMode::decay, PencilMode::attack }) {
         draw({ { 0.0f, 0.0f, 0.5f, 0.5f, 1.0f, 0.0f } });

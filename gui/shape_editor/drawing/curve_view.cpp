@@ -336,6 +336,11 @@ void KELO_SG_EDITOR_CURVE_GL::setHelp(int zone) {
     if (std::exchange(shownHelp, zone) != zone) tellParent(*this, EditorCommand::helpZoneChanged);
 }
 
+float KELO_SG_EDITOR_CURVE_GL::stepsToShow() const noexcept {
+    const bool wouldBegin = tools.sheet.blockMode() && !tools.isInGesture() && hovered.zone == BlockZone::select;
+    return wouldBegin ? hovered.readout.x * static_cast<float>(tools.sheet.gridX) : tools.blocks.wayInSteps();
+}
+
 void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys keys) {
     if (!viewActive) return;
     const bool hasMoved = std::exchange(lookedAt, place) != place;
@@ -357,6 +362,7 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
         if (lit[caption]) captionKind = isOnButton ? overGridButtons : overMagnifier;
     }
     lit[selectedHover] = hovered.isOnSelected;
+    if (tools.sheet.blockMode()) tellParent(*this, EditorCommand::valueShown);
     if (before != spot || (spot == Spot::strip && hasMoved) || hovered.hit.kind != old.hit.kind ||
         hovered.hit.index != old.hit.index || hovered.column != old.column || hovered.zone != old.zone ||
         hovered.readout != old.readout)
@@ -386,6 +392,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
     spot = Spot::curve;
     lit[selectedHover] = false;
     if (captionKind == overGridButtons || captionKind == overMagnifier) lit[caption] = false;
+    tellParent(*this, EditorCommand::valueHidden);
     repaint();
 }
 
@@ -448,7 +455,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
             tools.drag(pointerAt(event));
             if (tools.pencils.isDrawing()) hovered.column = tools.pencils.columnAt(pointerAt(event).x);
             if (const int zone = tools.helpWhileDragging(); zone >= 0) setHelp(zone);
-            tellParent(*this, wayInSteps() != 0.0f ? EditorCommand::valueShown : EditorCommand::valueHidden);
+            tellParent(*this, EditorCommand::valueShown);
             return afterEdit();
     }
     layOut();

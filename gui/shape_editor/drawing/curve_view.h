@@ -47,7 +47,7 @@ public:
     void flashFunctions();
     void showCaption(const CurveCaption& text);  // an empty one lets the last fade out
     void previewFunctions(bool on);              // lights up the area that they work on
-    float wayInSteps() const noexcept { return tools.blocks.wayInSteps(); }
+    float stepsToShow() const noexcept;  // how far a block has been dragged, or where one would begin; 0 = neither
     int helpZone() const noexcept { return shownHelp; }
 
     void mouseMove(const juce::MouseEvent&) override;
