@@ -293,6 +293,7 @@ void KELO_SG_EDITOR_COMMON::readKeys() {
     if (std::exchange(context.keys, keys) == keys) return;
     if (SG_Current != nullptr) CURVE_GL->followGenerator(*SG_Current);  // Shift snaps
     CURVE_GL->repaint();                                                // captions show what it does
+    WLM_SCREEN->repaint();                                              // DONE becomes CANCEL
 }
 
 void KELO_SG_EDITOR_COMMON::resized() {

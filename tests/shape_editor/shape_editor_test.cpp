@@ -3,9 +3,12 @@
 #include "engine/chain/messages/drawing_messages.h"
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/dsp/toolbox/notices.h"
+#include "engine/dsp/toolbox/paths.h"
 #include "gui/window/editor_command.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/random_hand.h"
+#include "tests/support/system_mouse.h"
+#include "tests/support/temporary_home.h"
 #include "tests/support/window_rig.h"
 
 #include <gtest/gtest.h>
@@ -201,6 +204,23 @@ TEST(ShapeEditor, LetsGoWhenASecondButtonIsPressed) {
     EXPECT_EQ(session.editor.PROPS->current_tool, pointTool) << "no click of the right button";
     session.settle();
     EXPECT_NEAR(levelInEngine(session, 0.3f), 0.9f, 0.01f);
+}
+
+TEST(ShapeEditor, TurnsDoneIntoCancelWhileShiftIsHeld) {
+    Paths::get(Folder::gridEditor).getChildFile("HELP.txt").create();  // no help: its card would move for seconds
+    Session session;
+    GridMarks& marks = session.engine.SG_LFO_SHAPE[0].grid;
+    marks.isWorkedOn = true;
+    marks.level = grid::variation;
+    session.sendCopy();
+    session.deliver();
+    test::SystemMouse mouse(session.editor, 1000, 400);
+    const auto done = session.editor.WLM_SCREEN->getBounds().getTopRight().translated(-20, 20);
+    test::pumpMessages();
+    mouse.stale.clear();
+    juce::ModifierKeys::currentModifiers = juce::ModifierKeys::shiftModifier;
+    EXPECT_TRUE(test::pumpUntil([&] { return mouse.stale.containsPoint(done); }));
+    juce::ModifierKeys::currentModifiers = {};
 }
 
 void playAtRandom(unsigned seed, int rounds) {

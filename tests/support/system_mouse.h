@@ -54,6 +54,8 @@ public:
     /// Waits long enough for the next click not to count as part of a double-click.
     void rest() { timeMs += 2 * juce::MouseEvent::getDoubleClickTimeout(); }
 
+    juce::RectangleList<int> stale;  // has to be drawn again
+
 private:
     class Window : public juce::ComponentPeer {
     public:
@@ -79,7 +81,9 @@ private:
         void toBehind(ComponentPeer*) override {}
         bool isFocused() const override { return true; }
         void grabFocus() override {}
-        void repaint(const juce::Rectangle<int>&) override {}
+        void repaint(const juce::Rectangle<int>& area) override {
+            static_cast<SystemMouse&>(component).stale.add(area);
+        }
         void performAnyPendingRepaintsNow() override {}
         void setAlpha(float) override {}
         juce::StringArray getAvailableRenderingEngines() override { return {}; }

@@ -381,7 +381,7 @@ void KELO_SG_EDITOR_WAVLOOM_SCREEN::frame(float seconds) {
     }
     if (moves)
         repaint();
-    else if (!preview && !mouse_inside)  // keys change the texts of the buttons
+    else if (!preview)
         ticks.sleep();
 }
 
