@@ -206,6 +206,21 @@ TEST_F(GridEditor, RowsOfThePanelStepBackAndToOtherHives) {
     }
 }
 
+TEST_F(GridEditor, ANewRowOfThePanelFadesIn) {
+    const auto light = [&] {
+        return panel.createComponentSnapshot(panel.getLocalBounds()).getPixelAt(100, 220).getBrightness();
+    };
+    panel.setVisible(true);
+    generator.SG_LFO_SHAPE.push_back(generator.SG_LFO_SHAPE.back());  // a choice of style also adds a shape
+    generator.set_morph_position(1.0f);
+    GridMarks& marks = generator.SG_LFO_SHAPE.back().grid;
+    marks.level = grid::variation;
+    marks.transition = grid::styleChosen;
+    panel.WLM_Update_from_SG_Current(&generator);
+    EXPECT_LT(light(), 0.02f);
+    EXPECT_TRUE(test::pumpUntil([&] { return light() > 0.15f; }));
+}
+
 TEST(GridRecorder, CountsWhatStandsThereAndStartsNewFiles) {
     const juce::File folder = test::temporaryHome.folder.getChildFile("training");
     folder.deleteRecursively();  // left by an earlier run

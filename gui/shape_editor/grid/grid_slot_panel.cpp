@@ -35,19 +35,11 @@ KELO_SG_EDITOR_WAVLOOM::KELO_SG_EDITOR_WAVLOOM(EditorContext& window)
 void KELO_SG_EDITOR_WAVLOOM::WLM_Update_from_SG_Current(const SG* generator) {
     current_sg = generator;
     repaint();
-    if (current_sg == nullptr || current_sg->SG_LFO_SHAPE.empty()) return;
-    const int shape = current_sg->currentShape();
-    const int change = current_sg->SG_LFO_SHAPE[static_cast<std::size_t>(shape)].grid.transition;
-    if (std::exchange(shown_shape, shape) != shape) {
-        flash_kind = last_flash_kind = 0;
-        for (Row& row : rows) {
-            row.isHovered = {};
-            for (Fade& fade : row.hover) fade.value = 0.0f;
-        }
-    } else if (change != 0 && change != last_flash_kind) {
-        flash_kind = last_flash_kind = change;
-        flash_level = 0.01f;
-    }
+    const KELO_SHAPE_Store* const shape = gridShape();
+    const int change = shape != nullptr ? shape->grid.transition : grid::none;
+    if (std::exchange(last_change, change) == change || change == grid::none) return;  // later copies repeat it
+    flash_kind = change;
+    flash_level = 0.01f;
 }
 
 void KELO_SG_EDITOR_WAVLOOM::resized() {
@@ -67,6 +59,12 @@ void KELO_SG_EDITOR_WAVLOOM::mouseMove(const juce::MouseEvent& event) {
                           isInside &&
                               row.area.getCentre().getDistanceFrom(event.position) < 0.35f * row.area.getHeight() };
     }
+    ticks.wake();
+}
+
+/// When the panel disappears under the mouse, the event's place is still inside.
+void KELO_SG_EDITOR_WAVLOOM::mouseExit(const juce::MouseEvent&) {
+    for (Row& row : rows) row.isHovered = {};
     ticks.wake();
 }
 

@@ -22,7 +22,7 @@ public:
     void resized() override;
     void mouseMove(const juce::MouseEvent& event) override;
     void mouseEnter(const juce::MouseEvent& event) override { mouseMove(event); }
-    void mouseExit(const juce::MouseEvent& event) override { mouseMove(event); }
+    void mouseExit(const juce::MouseEvent& event) override;
     void mouseDown(const juce::MouseEvent& press) override;
 
 private:
@@ -45,8 +45,7 @@ private:
     EditorContext& context;
     const SG* current_sg = nullptr;
     std::array<Row, 3> rows;
-    int shown_shape = -1;
-    int flash_kind = 0, last_flash_kind = 0;  // changes of level, as stored in the shape
+    int flash_kind = 0, last_change = 0;  // changes of level, as stored in the shape
     float flash_level = 0.0f;
     Fade shift{ .rise = 3.0f, .fall = 3.7f };
     FrameTicks ticks;
