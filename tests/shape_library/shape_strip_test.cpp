@@ -359,21 +359,35 @@ TEST(Strip, DrawsOnlyWhatIsNew) {
     EXPECT_THAT(drawn, ElementsAre(0, 2)) << "the current one before and now";
 }
 
+std::vector<bool> crossesOn(ShapeStrip& tiles) {
+    std::vector<bool> crosses;
+    for (int i = 0; i < tiles.count(); ++i)
+        for (auto* const child : tiles.tile(i)->getChildren())
+            if (dynamic_cast<KELO_SG_EDITOR_CLOSE*>(child) != nullptr) crosses.push_back(child->isVisible());
+    return crosses;
+}
+
 TEST(Strip, OffersNoCrossForWhatTheGridEditorWorksOn) {
     test::WindowRig rig;
     Panel panel(3);
     panel.copy->set_morph_position(1.0f);
     for (const bool isWorking : { false, true }) {
         panel.tiles.setGridFlag(isWorking);
-        std::vector<bool> crosses;
-        for (int i = 0; i < 3; ++i) {
-            auto& tile = *panel.tiles.tile(i);
-            tile.handleCommandMessage(C::tileEntered);
-            for (auto* const child : tile.getChildren())
-                if (dynamic_cast<KELO_SG_EDITOR_CLOSE*>(child) != nullptr) crosses.push_back(child->isVisible());
-        }
-        EXPECT_THAT(crosses, ElementsAre(true, true, !isWorking));
+        for (int i = 0; i < 3; ++i) panel.tiles.tile(i)->handleCommandMessage(C::tileEntered);
+        EXPECT_THAT(crossesOn(panel.tiles), ElementsAre(true, true, !isWorking));
     }
+}
+
+TEST(Strip, LeavesNoCrossBehindAMenu) {
+    test::WindowRig rig;
+    Panel panel(3);
+    const auto overTheSecond = mouseAt(panel.tiles.strip, { 20.0f, 1.5f * height });
+    panel.tiles.strip.mouseMove(overTheSecond);
+    panel.take();
+    EXPECT_THAT(crossesOn(panel.tiles), ElementsAre(false, true, false));
+    panel.tiles.strip.mouseExit(overTheSecond);  // the menu covers the strip where the mouse is
+    panel.take();
+    EXPECT_THAT(crossesOn(panel.tiles), ElementsAre(false, false, false));
 }
 
 juce::Label& labelOf(juce::Component& rate) {

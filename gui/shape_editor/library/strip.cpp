@@ -162,7 +162,8 @@ void KELO_ARRAY::mouseEnter(const juce::MouseEvent& event) {
     tellParent(*this, EditorCommand::stripHover);
 }
 void KELO_ARRAY::mouseExit(const juce::MouseEvent& event) {
-    hover(itemAt(event.getPosition()));  // the mouse may have moved to a button on the item
+    // It may have moved to a button on the item. Or a menu has covered the strip, and the mouse hasn't moved.
+    hover(isMouseOver(true) ? itemAt(event.getPosition()) : -1);
 }
 
 void KELO_ARRAY::mouseDown(const juce::MouseEvent& press) {
