@@ -253,7 +253,8 @@ void Engine_FX_Chain::SG_EDITOR_SGC_Global_Update_to_GUI(const SG_ID& address, b
 void Engine_FX_Chain::watchMorph(SG& sg) noexcept {
     if (sg.grid.isOn()) return;  // the grid editor plays the last shape, wherever the morph is
     const float heard = sg.get_morph_position(), shape = nearestShape(sg, heard);
-    const float position = sg.settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest ? shape : heard;
+    const bool isMixed = sg.settings.SG_SHAPE_MORPH_MODE != MorphMode::nearest && sg.SG_LFO_SHAPE.size() > 1;
+    const float position = isMixed ? heard : shape;
     const float before = std::exchange(editor.MORPH_SEEN, position);
     const bool isMoving = position != before;
     if (isMoving) {

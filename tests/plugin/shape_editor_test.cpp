@@ -425,14 +425,26 @@ TEST_F(ShapeEditorHand, ShowsWhatPlaysAfterASetHasComeAndGone) {
         }
         EXPECT_TRUE(isShown()) << isMixture;
     };
-    auto set = std::make_unique<SG>();
-    set->SG_LFO_SHAPE.assign(shapes().begin(), shapes().end() - 1);
-    posts.post({ command::ReplaceShapes{ gate }, CommandPayload(std::move(set)) });
+    const auto load = [this](std::vector<KELO_SHAPE_Store> loaded) {
+        auto set = std::make_unique<SG>();
+        set->SG_LFO_SHAPE = std::move(loaded);
+        posts.post({ command::ReplaceShapes{ gate }, CommandPayload(std::move(set)) });
+    };
+    const auto all = shapes();
+    load({ all.begin(), all.end() - 1 });
     expectMixture(true);
     prompts.isOk = true;
     main->shapeEditor()->handleCommandMessage(C::undo);
     settle();
     expectMixture(false);
+
+    load({ all.begin(), all.end() - 1 });
+    expectMixture(true);
+    load({ all.front() });
+    settle();
+    while (plugin->fx_chain.editor.MORPH_LOOKS > 0) exchange();
+    settle();
+    expectMixture(false);  // there is nothing to mix, wherever the knob stands
 }
 
 TEST_F(ShapeEditorHand, GetsBackWhatItHasRemovedWithOneUndo) {
