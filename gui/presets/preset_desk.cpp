@@ -58,6 +58,7 @@ void PresetDesk::presetLoaded(const report::PresetLoaded& loaded, const juce::St
     if (!loaded.isKept) {
         *arrived = { name, loaded.isFavourite, false, loaded.sound };
         current = arrived;
+        if (itemOf(list->items, name) < 0) refreshList();  // a key has called a file that is new in the folder
     }
     owner.presetChanged();
     // The engine answers in order, but not while thousands of commands wait for a disk that hangs. What it has missed

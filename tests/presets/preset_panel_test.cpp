@@ -413,19 +413,19 @@ TEST_F(PresetStrip, AnAutoSaveLeavesAutomationToTheSong) {
 // the player has never touched.
 TEST_F(PresetStrip, WhatAKeyOrAProjectBringsIsntEdited) {
     addPreset("Haze", 0.1f);
-    addPreset("=C3 Lead", 0.2f);
     test::WindowRig rig;
     Instance window(rig.context);
     window.plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
     window.settle();
     window.choose("Haze");
+    addPreset("=C3 Lead", 0.2f);  // the window hasn't seen it yet
     const auto project = stateOf(window.plugin);
     const auto expectUntouched = [&](const juce::String& name) {
         const PresetDesk& desk = window.panel.presetDesk();
         for (int i = 0; i < 500 && desk.currentPreset().name != name; ++i) window.settle();
         window.settle();
         EXPECT_EQ(desk.currentPreset().name, name);
-        EXPECT_FALSE(desk.currentPreset().isEdited) << name;
+        EXPECT_FALSE(window.selector().edited) << name;
         EXPECT_EQ(window.plugin.fx_chain.preset.PRESET_EDITED, Edited::no) << "the next window would show it: " << name;
     };
     window.turn(0.5f);
