@@ -170,7 +170,7 @@ bool Presets::autoSave(const SoundCopy& edited) {
 // ------------------------------------------------------------------------------------------------ called by MIDI
 
 bool Presets::call(MidiPresetKey key) noexcept {
-    if (Call called{ key, change.announce() }; !calls.push(called)) return false;
+    if (Call called{ key, chain.preset.lastCall = change.announce() }; !calls.push(called)) return false;
     openCalls.fetch_add(1, std::memory_order_relaxed);
     return true;
 }
@@ -202,7 +202,13 @@ void Presets::load(const Call& call) {
         const auto learnt = chain.midi.MIDIMAP;
         const bool areKept = !learnt.empty() && chain.midi.LEARN_PANEL_VALUE != 0;
         if (areKept) load->defaultMidiMap.reset();
+        // Reading the file takes longer than the first note of a bar waits: keys and controllers that came with the
+        // call, or since, have the last word.
+        std::vector<std::pair<KELO_HOST_PARAM*, float>> played;
+        for (const auto& control : chain.host.HOST_PARAMS)
+            if (control->playedAfter >= call.choice) played.emplace_back(control.get(), control->position());
         load->applyTo(chain);
+        for (const auto& [control, position] : played) control->setFromEngine(position);
         if (areKept) chain.MIDIMAP_restore(learnt);
         bridge.cut();
     };

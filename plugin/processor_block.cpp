@@ -135,6 +135,7 @@ void KELOAudioProcessor::runBlock(const Block& block) noexcept {
 
 void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
     const bool callsPresets = pref_use_PRESETCH2.load(std::memory_order_relaxed);
+    bool isPlayed = false;
     for (const auto event : midi) {
         if (event.numBytes < 2 || event.data[0] >= 0xf0) continue;
         const int kind = event.data[0] & 0xf0, channel = (event.data[0] & 0x0f) + 1, number = event.data[1] & 0x7f;
@@ -147,12 +148,15 @@ void KELOAudioProcessor::takeNotes(const juce::MidiBuffer& midi) noexcept {
         } else if (isNoteOn && pref_midi_to_note.load(std::memory_order_relaxed)) {
             note_value = static_cast<float>(number) / 127.0f;
             if (noteControl == nullptr) continue;
+            isPlayed = true;
             if (pref_note_to_host.load(std::memory_order_relaxed))
                 noteControl->setFromPlayer(note_value);
             else
                 noteControl->setUntold(note_value);
         }
     }
+    // The first note of a bar often comes together with the call, in any order.
+    if (isPlayed) noteControl->playedAfter = fx_chain.preset.lastCall;
 }
 
 void KELOAudioProcessor::takeControllers(const juce::MidiBuffer& midi, int start, int samples) noexcept {

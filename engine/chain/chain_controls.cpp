@@ -287,6 +287,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
                 parameter.HP_IS_CHOICE
                     ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
                     : move->position);
+            parameter.playedAfter = preset.lastCall;
             noticeMove(*this, masterOf(parameter), false);
         }
     }

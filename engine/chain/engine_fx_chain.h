@@ -89,6 +89,7 @@ struct PresetState {
     bool PRESET_FAVOURITE = false;
     FileStamp file;  // when it was loaded or saved; another file there now is not ours. All 0 = not known
     Origin origin = Origin::start;
+    int lastCall = 0;          // of a preset by MIDI: its number among all choices
     bool isAutoSaved = false;  // in an auto-save session: an edit is saved before another preset takes its place
     int PresetLockMode = -1;   // -1 off, 0..2 levels, 3 the user's own locks
     int WLMCD = 0;

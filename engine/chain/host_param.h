@@ -75,6 +75,7 @@ struct alignas(64) KELO_HOST_PARAM {
     std::uint32_t HP_LAST_HOST_MS = 0;   // when the host last moved it while playing; 0 = never
     double lastHostSeconds = 0.0;        // the same in seconds of sound
     int HP_MIDI_CH = 0, HP_MIDI_CC = 0;  // channel 1..16, 0 = none
+    int playedAfter = 0;                 // the last call of a preset when MIDI last moved this control
 
     // Between the threads.
     enum class Mover { nobody, engine, player, host };  // host: what it sends next is no echo

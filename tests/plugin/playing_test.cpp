@@ -686,6 +686,25 @@ TEST_F(Playing, MidiCallsPresetsByTheirFileNames) {
     }
 }
 
+// A song calls a preset and plays its first note in the same moment. Reading the preset takes longer than that.
+TEST_F(Playing, ANoteThatComesWithTheCallTunesThePreset) {
+    { const KELOAudioProcessor firstStart; }
+    ASSERT_TRUE(presetFolder().getChildFile("Play Flute.txt").copyFileTo(presetFolder().getChildFile("=C3 Flute.txt")));
+    const auto call = juce::MidiMessage::noteOn(2, 60, 0.5f), note = juce::MidiMessage::noteOn(1, 69, 0.5f);
+    const auto noteAfter = [](const std::vector<MidiMove>& midi) {
+        KELOAudioProcessor plugin;
+        plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+        RenderSettings settings;
+        settings.midi = midi;
+        render(plugin, steadyTone(0.1), settings);
+        EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, "=C3 Flute");
+        return control(plugin, "Note").getCurrentValueAsText();
+    };
+    EXPECT_EQ(noteAfter({ { 0.05, call }, { 0.05, note } }), "A3");
+    EXPECT_EQ(noteAfter({ { 0.05, note }, { 0.05, call } }), "A3");
+    EXPECT_EQ(noteAfter({ { 0.01, note }, { 0.05, call } }), noteAfter({ { 0.05, call } })) << "the preset's own";
+}
+
 // Nobody can answer the window's question while playing.
 TEST_F(Playing, APresetCalledByMidiLeavesTheLearntKnobs) {
     { const KELOAudioProcessor firstStart; }
