@@ -256,7 +256,12 @@ bool KELO_OPENGL_FINAL_FX::fade(float seconds) {
     look.glow = knobGlow.value * knobGlow.value * pulse;
     isMoving |= revealValues(seconds);
 
-    step(stepHint, hintedKnob >= 0 && hovered.element == hintedKnob, all);
+    const bool isInviting = invitesStep();
+    if (isInviting) {
+        hintedKnob = hovered.element;
+        isHintLeft = hovered.zone == face::Zone::left;
+    }
+    step(stepHint, isInviting, all);
     step(stepFlash, false, all);
     if (wakingLevel > 0.0f) {
         wakingLevel = std::max(0.0f, wakingLevel - wakingFall * seconds);

@@ -88,6 +88,7 @@ private:
     void setWindow(int curve, face::Span span);
     void learn(int element, juce::ModifierKeys keys);
     face::StepContext stepContext(const face::Target& target) const;
+    bool invitesStep() const;
     void lightUp(int element);
     void tellEdited();
 

@@ -47,15 +47,15 @@ void KELO_OPENGL_FINAL_FX::hover(const Target& target) {
     if (target.kind == Target::curve || target.kind == Target::menuGrip) {
         if (std::exchange(hoveredCurve, target.element) != target.element) hoverLevel.value = 0.0f;
     }
-    hintedKnob = -1;
-    if (const FFX_Element* knob = model.find(target.element); target.kind == Target::knob &&
-                                                              lockMode != face::usersLock && !learning.isOn &&
-                                                              face::canStep(*knob, stepContext(target))) {
-        hintedKnob = target.element;
-        isHintLeft = target.zone == face::Zone::left;
-    }
     if (learning.isOn) repaint();
     changed();
+}
+
+/// Whether a double-click at the pointer would take a step: at the end of its travel a knob has none left.
+bool KELO_OPENGL_FINAL_FX::invitesStep() const {
+    const FFX_Element* const knob = hovered.kind == Target::knob ? model.find(hovered.element) : nullptr;
+    return knob != nullptr && !isDragging && lockMode != face::usersLock && !learning.isOn &&
+           face::canStep(*knob, stepContext(hovered));
 }
 
 face::StepContext KELO_OPENGL_FINAL_FX::stepContext(const Target& target) const {

@@ -132,6 +132,21 @@ TEST_F(Hand, HelpFollowsTheMouseFromAnOldListIntoANewOne) {
     EXPECT_THAT(window.take(), ElementsAre(EditorCommand::helpChanged)) << "nothing is explained any more";
 }
 
+TEST_F(Hand, AKnobInvitesADoubleClickOnlyAsLongAsItCanTakeAStep) {
+    test::SystemMouse mouse(*rig.view, rig.view->getWidth(), rig.view->getHeight());
+    rig.pointAt("PULSE", { .x = 0.705f });
+    const auto isInviting = [&] {  // with half a ring on its black cap
+        return rig.picture().getPixelAt(juce::roundToInt(rig.at.x), juce::roundToInt(rig.at.y)).getBrightness() > 0.3f;
+    };
+    mouse.moveTo(rig.at);
+    EXPECT_TRUE(test::pumpUntil(isInviting));
+    while (position("PULSE") < 1.0f) {
+        mouse.click(rig.at, 2);
+        mouse.rest();
+    }
+    EXPECT_TRUE(test::pumpUntil([&] { return !isInviting(); }));
+}
+
 TEST_F(Hand, TheBarMovesBothOfItsControls) {
     const test::Press handle{ .x = 0.97f, .y = 0.59f }, handleOfAll{ .x = 0.97f, .y = 0.5f };
     rig.doubleClick("VOICE", handle);
