@@ -426,6 +426,7 @@ void KELOAudioProcessor::noticeEditor() noexcept {
     const bool isOpen = fx_chain.editor.EDITOR_OPEN = window != 0;
     if (window != lastWindow && lastWindow != 0) {
         midi_learn_mode = false;
+        fx_chain.MIDIMAP_cancel_learn();
         fx_chain.preset.PresetLockMode = -1;
     }
     const bool hasLoaded = std::exchange(noticed_loads, fx_chain.editor.LOADS) != fx_chain.editor.LOADS;

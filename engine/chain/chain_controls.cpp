@@ -190,6 +190,7 @@ void Engine_FX_Chain::MIDIMAP_CURRENT_VECTOR_RESET() noexcept {
         parameter.HP_MIDI_CC = isBound ? generator->settings.SG_MIDIMAP_CC : 0;
         if (isBound) midi.MIDIMAP.push_back({ parameter.HP_MIDI_CH, parameter.HP_MIDI_CC, static_cast<int>(i) });
     }
+    midi.LEARN_HOST_POS = midi.LEARN_LEVEL = midi.LEARN_INDEX = -1;  // nor does the window show one with its new map
     midi.MIDIMAP_CHANGED = true;
 }
 
@@ -199,7 +200,6 @@ void Engine_FX_Chain::MIDIMAP_start_learn(int host_position, int level, int inde
 }
 
 void Engine_FX_Chain::MIDIMAP_cancel_learn() noexcept {
-    midi.LEARN_HOST_POS = midi.LEARN_LEVEL = midi.LEARN_INDEX = -1;
     MIDIMAP_CURRENT_VECTOR_RESET();
 }
 
@@ -275,7 +275,6 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
         if (!move) continue;
         if (midi.LEARN_HOST_POS != -1 && !isReset(*move)) {
             const SG_ID learning{ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX };
-            midi.LEARN_HOST_POS = midi.LEARN_LEVEL = midi.LEARN_INDEX = -1;
             midi.LEARN_PANEL_FLAG = true;
             midi.LEARN_PANEL_VALUE = -1;
             bind(learning, move->channel, move->controller);

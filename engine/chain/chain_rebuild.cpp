@@ -128,7 +128,8 @@ void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData, const Engine
     structure.putInOrder(VISUAL_SG);
     visit([&] {
         SG* const edited = editor.SG_EDITOR_ON ? get_SG(editor.SG_EDITOR_ID) : nullptr;
-        SG* const learning = midi.LEARN_HOST_POS >= 0 ? get_SG({ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX }) : nullptr;
+        const int learningControl = midi.LEARN_HOST_POS;
+        SG* const learning = learningControl >= 0 ? get_SG({ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX }) : nullptr;
         structure.swapInto(*this);
         const auto addressOf = [](const SG* sg) {
             return sg != nullptr && !sg->to_delete ? static_cast<SG_ID>(sg->settings) : noGenerator;
@@ -136,16 +137,14 @@ void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData, const Engine
         editor.SG_EDITOR_ID = addressOf(edited);
         editor.SG_EDITOR_ON = editor.SG_EDITOR_ID != noGenerator;
         tree->SG_Process_Store_Value_To_Fake(editor.SG_EDITOR_ID);
-        const SG_ID learnt = addressOf(learning);
-        if (learnt == noGenerator) midi.LEARN_HOST_POS = -1;
-        midi.LEARN_LEVEL = learnt.ID_LV;
-        midi.LEARN_INDEX = learnt.ID_SG;
 
         if (host.HOST_PARAMS.empty())
             HOST_PARAM_create_vector();  // once, before any sound
         else
             relinkHostParams(host.HOST_PARAMS, MASTER_SG_CHAIN);
         MIDIMAP_CURRENT_VECTOR_RESET();
+        if (const SG_ID learnt = addressOf(learning); learnt != noGenerator)
+            MIDIMAP_start_learn(learningControl, learnt.ID_LV, learnt.ID_SG);
         activeSlots.swap(allActive);
         NEEDS_PRE_INIT = true;
     });

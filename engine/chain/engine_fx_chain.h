@@ -198,7 +198,7 @@ public:
 
     // --- MIDI map
     std::vector<MIDIMAP_Structure> MIDIMAP_create_vector() const { return midi.MIDIMAP; }  // [gate]
-    /// Collects the bindings again from the generators.
+    /// Collects the bindings again from the generators. No control waits for a controller any more.
     void MIDIMAP_CURRENT_VECTOR_RESET() noexcept;                                // [audio]
     void MIDIMAP_start_learn(int host_position, int level, int index) noexcept;  // [audio] for the next controller
     void MIDIMAP_cancel_learn() noexcept;                                        // [audio]

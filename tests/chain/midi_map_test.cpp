@@ -83,6 +83,21 @@ TEST_F(MidiControl, LearnsTheMovedKnobAndNotWhatTheHostResetsWhenTheSongStarts) 
     EXPECT_EQ(knob.settings.SG_MIDIMAP_CC, 21);
 }
 
+TEST_F(MidiControl, LearnsNothingOnceTheWindowNoLongerShowsAControlThatWaits) {
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        { "forgotten", [this] { small.chain.MIDIMAP_forget(0, 0); } },
+        { "all forgotten", [this] { small.chain.MIDIMAP_forget_all(); } },
+        { "new preset", [this] { small.chain.HOST_PARAM_update_all_values_after_preset_Load(false, nullptr); } },
+    };
+    for (const auto& [what, happens] : cases) {
+        small.chain.MIDIMAP_start_learn(0, 0, 0);
+        happens();
+        send({ 0xB0, 21, 64 });
+        playAndUpdate();
+        EXPECT_TRUE(small.chain.midi.MIDIMAP.empty()) << what;
+    }
+}
+
 TEST_F(MidiControl, LearningControllerZeroLeavesTheControlUnbound) {
     small.chain.MIDIMAP_start_learn(0, 0, 0);
     send({ 0xB0, 0, 100 });
