@@ -44,8 +44,11 @@ public:
         return ends.getLast();
     }
     void getGlyphPositions(const juce::String& text, juce::Array<int>& glyphs, juce::Array<float>& ends) override {
+        // Windows counts an emoji as two letters, JUCE as one: together, the end of the text would be missing.
+        constexpr juce::juce_wchar lastShort = 0xffff;
         bool isOurs = true;
-        for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter) isOurs = isOurs && fontOf(*letter) == 0;
+        for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter)
+            isOurs = isOurs && *letter <= lastShort && fontOf(*letter) == 0;
         if (isOurs) return fonts[0]->getGlyphPositions(text, glyphs, ends);
         ends.add(0.0f);
         for (auto letter = text.getCharPointer(); !letter.isEmpty(); ++letter) {

@@ -63,21 +63,26 @@ TEST_F(Helpers, WhatAFrameWakesFadesToItsEnd) {
     EXPECT_EQ(light.value, 0.0f);
 }
 
+juce::Path outlineOf(const juce::String& text) {
+    juce::GlyphArrangement line;
+    line.addLineOfText(editorFont(FontRole::menu, 20.0f), text, 0.0f, 0.0f);
+    juce::Path outline;
+    line.createPath(outline);
+    return outline;
+}
+
 #if JUCE_LINUX || JUCE_WINDOWS
 TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
     if (!juce::Font::findAllTypefaceNames().contains("Droid Sans Fallback")) GTEST_SKIP() << "no such font here";
-    const auto font = editorFont(FontRole::menu, 20.0f);
-    const auto outlineOf = [&](juce::juce_wchar letter) {
-        juce::GlyphArrangement line;
-        line.addLineOfText(font, juce::String::charToString(letter), 0.0f, 0.0f);
-        juce::Path outline;
-        line.createPath(outline);
-        return outline;
-    };
-    EXPECT_FALSE(outlineOf(U'夜') == outlineOf(U'の'));
-    EXPECT_FALSE(outlineOf(U'夜') == outlineOf(0xFFFF)) << "a box";
+    const auto night = outlineOf(juce::String::fromUTF8("夜"));
+    EXPECT_FALSE(night == outlineOf(juce::String::fromUTF8("の")));
+    EXPECT_FALSE(night == outlineOf(juce::String::charToString(0xFFFF))) << "a box";
 }
 #endif
+
+TEST_F(Helpers, WhatFollowsAnEmojiIsDrawn) {
+    EXPECT_FALSE(outlineOf(juce::String::fromUTF8("🎹x")) == outlineOf(juce::String::fromUTF8("🎹")));
+}
 
 TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyWindowsThatStillExist) {
     std::vector<int> done, answers;
