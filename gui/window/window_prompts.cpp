@@ -111,7 +111,8 @@ public:
         return taker.getWantsKeyboardFocus() && taker.isShowing() ? &taker : nullptr;
     }
     bool keyPressed(const juce::KeyPress& key) override {
-        const bool isOk = key == juce::KeyPress::returnKey, isCancel = key == juce::KeyPress::escapeKey;
+        // Whatever else is held: JUCE may have missed the release of the Shift key that was down when this was asked.
+        const bool isOk = key.isKeyCode(juce::KeyPress::returnKey), isCancel = key.isKeyCode(juce::KeyPress::escapeKey);
         if (isOk || isCancel) finish(isOk);
         return isOk || isCancel;
     }

@@ -106,7 +106,7 @@ TEST_F(Editor, KeysBelongToAnOpenQuestionAndNotToWhatLiesBeneath) {
             prompts->confirm(main, "Delete", "", [&](bool isOk) { answers.add(isOk ? "ok" : "cancel"); });
             prompts->askText(main, "Name", "", "Haze", [&](const juce::String& name) { answers.add(name); });
         }
-    main.keyPressed(juce::KeyPress(juce::KeyPress::escapeKey));
+    main.keyPressed({ juce::KeyPress::escapeKey, juce::ModifierKeys::shiftModifier, 0 });  // held for the click before
     ASSERT_TRUE(test::pumpUntil([&] { return answers.size() == 1; }));
     main.keyPressed(juce::KeyPress('x', {}, 'x'));
     main.keyPressed(juce::KeyPress(juce::KeyPress::returnKey));
