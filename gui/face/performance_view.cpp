@@ -121,6 +121,7 @@ void KELO_OPENGL_FINAL_FX::setLearning(bool on, std::vector<MIDIMAP_Structure> m
         letGo();
         learning.title = 1.0f;
     }
+    if (on && learning.waiting >= 0) tellParent(*this, EditorCommand::flashLearn);  // a controller has arrived for it
     learning.isOn = on;
     learning.map = std::move(map);
     learning.waiting = -1;

@@ -134,6 +134,27 @@ TEST_F(Reports, AreSeenOnTheFace) {
     EXPECT_EQ(prompts.asked.size(), 1);
 }
 
+TEST_F(Reports, LightTheSocketWhenAControlHasGotItsController) {
+    const auto showMap = [&] {
+        show({ report::MidiMap{ .isLearning = true },
+               CommandPayload(std::make_unique<std::vector<MIDIMAP_Structure>>()) });
+    };
+    const KELO_GUI_PRESET& strip = main->presetPanel;
+    const auto isLit = [&] {
+        const auto picture = main->presetPanel.createComponentSnapshot(strip.getLocalBounds());
+        return picture.getPixelAt(strip.getWidth() - 3 * strip.getHeight() + 2, 2).getBrightness() > 0.7f;
+    };
+    show(report::PresetPanel{ .lockMode = -1 });  // without help, which would cover it
+    showMap();
+    const auto& elements = main->view.elements();
+    const auto knob = std::ranges::find_if(
+        elements, [](const auto& element) { return element != nullptr && element->type == ElementType::knob; });
+    const auto size = main->view.getLocalBounds().getBottomRight().toFloat();
+    main->view.mouseDown(test::mouseAt(main->view, face::placeOf(**knob, size).getCentre()));
+    showMap();
+    EXPECT_TRUE(test::pumpUntil(isLit));
+}
+
 TEST_F(Reports, AreSeenInTheShapeEditor) {
     expectSeen("editor", { report::GeneratorOpened{}, CommandPayload(plugin->copyOf(gate).sg) });
     settle();
