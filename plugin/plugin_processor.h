@@ -203,7 +203,12 @@ private:
     void noticeEditor() noexcept;
     void dispatch() noexcept;
     void Update_Knobs_in_SG_CHAIN() noexcept;
-    bool isLevelDue(double& sinceReport, int samples) const noexcept;
+    /// The highest samples on both sides since the last report of a meter.
+    struct Peaks {
+        float left = 0.0f, right = 0.0f;
+        double ms = 0.0;
+    };
+    std::optional<Peaks> peaksDue(Peaks& peaks, const float* left, const float* right, int samples) const noexcept;
     bool isWindowBehind() const noexcept;
     /// Requests to the service thread for what needs memory.
     enum Wish { greetWindow = 1, followLoad = 2, sendMidiMap = 4 };
@@ -250,7 +255,7 @@ private:
     bool wasPassedThrough = false;  // the last block ended with the input itself [audio]
     OutputBridge bridge;            // hides the cut where a fade would take too long
     OutputBridge inputBridge;       // before the effects: delay lines would repeat the edge that a missed block leaves
-    double input_meter_ms = 0.0, output_meter_ms = 0.0;
+    Peaks input_peaks, output_peaks;
 
     // MIDI
     static constexpr int missedMidiBytes = 8192;

@@ -269,9 +269,9 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     std::copy_n((block.right != nullptr ? block.right : block.left) + start, samples, right.data());
     std::copy_n(left.data(), samples, dryLeft.data());
     std::copy_n(right.data(), samples, dryRight.data());
-    if (isLevelDue(input_meter_ms, samples))
-        post(report::InputLevel{ .left = peakOf(left.data(), samples),
-                                 .right = peakOf(right.data(), samples),
+    if (const auto peaks = peaksDue(input_peaks, left.data(), right.data(), samples))
+        post(report::InputLevel{ .left = peaks->left,
+                                 .right = peaks->right,
                                  .isStopped = !position.isPlaying,
                                  .isSynced = TransportSyncFlag });
 
@@ -292,8 +292,8 @@ void KELOAudioProcessor::processSlice(const TransportInfo& position, const Block
     slice.compute_waveforms = fx_chain.host.COMPUTE_WAVEFORMS;
     runChain(slice, position, block.isBypassed);
 
-    if (isLevelDue(output_meter_ms, samples))
-        post(report::OutputLevel{ .left = peakOf(left.data(), samples), .right = peakOf(right.data(), samples) });
+    if (const auto peaks = peaksDue(output_peaks, left.data(), right.data(), samples))
+        post(report::OutputLevel{ .left = peaks->left, .right = peaks->right });
     std::copy_n(left.data(), samples, block.left + start);
     if (block.right != nullptr) std::copy_n(right.data(), samples, block.right + start);
 }
@@ -408,12 +408,16 @@ bool KELOAudioProcessor::isWindowBehind() const noexcept {
     return command_pool.inUse() > mostValues;
 }
 
-bool KELOAudioProcessor::isLevelDue(double& sinceReport, int samples) const noexcept {
+std::optional<KELOAudioProcessor::Peaks> KELOAudioProcessor::peaksDue(Peaks& peaks, const float* left,
+                                                                      const float* right, int samples) const noexcept {
     constexpr double intervalMs = 100.0;
-    sinceReport += 1000.0 * samples / sample_rate;
-    if (sinceReport <= intervalMs) return false;
-    sinceReport -= intervalMs;
-    return fx_chain.editor.EDITOR_OPEN && !isWindowBehind();
+    if (!fx_chain.editor.EDITOR_OPEN) return std::nullopt;
+    peaks.left = std::max(peaks.left, peakOf(left, samples));
+    peaks.right = std::max(peaks.right, peakOf(right, samples));
+    peaks.ms += 1000.0 * samples / sample_rate;
+    if (peaks.ms <= intervalMs) return std::nullopt;
+    const Peaks due = std::exchange(peaks, { .ms = peaks.ms - intervalMs });
+    return isWindowBehind() ? std::nullopt : std::optional(due);
 }
 
 void KELOAudioProcessor::ask(Wish wish) noexcept {

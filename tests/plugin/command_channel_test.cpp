@@ -59,8 +59,8 @@ TEST_F(Window, GetsEveryControlWhenItOpensAndThenWhatMoves) {
         controls.insert(record->as<report::ElementMoved>()->element);
     EXPECT_EQ(controls.size(), 22u) << "eighteen controls and four curves";
     EXPECT_FALSE(first[report::InputLevel::code].empty() || first[report::OutputLevel::code].empty()) << "meters";
-    EXPECT_GT(first[report::InputLevel::code].front()->as<report::InputLevel>()->left, 0.1f)
-        << "the peak of one slice, a third of a cycle of the tone";
+    EXPECT_NEAR(first[report::InputLevel::code].front()->as<report::InputLevel>()->left, 0.25f, 0.001f)
+        << "the peak of the tone, not of the last slice";
     EXPECT_EQ(first[report::PresetPanel::code].size(), 1u) << "name and marks of the preset";
 
     control(plugin, "Drive").setValue(0.625f);
