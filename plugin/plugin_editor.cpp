@@ -132,6 +132,7 @@ void KELOAudioProcessorEditor::timerCallback() {
     endLostDrag();
     if (!isOnScreen(*this)) return tick();
     ticks.wake();
+    uncoverUnderPointer(*this);
     settleKeys();
     if (ticksToFetch > 0) {
         --ticksToFetch;

@@ -210,7 +210,7 @@ struct Mouse {
     EventLoop& loop;
     const Track& track;
 
-    void send(int type, float x, float y, unsigned state) const {
+    void send(int type, float x, float y, unsigned state, unsigned button = 1) const {
         const Window target = track.frame->pluginWindow();
         const auto size = track.frame->pluginSize();
         XEvent event{};
@@ -220,7 +220,7 @@ struct Mouse {
         event.xbutton.x = static_cast<int>(x * static_cast<float>(size.getWidth()));
         event.xbutton.y = static_cast<int>(y * static_cast<float>(size.getHeight()));
         event.xbutton.state = state;
-        event.xbutton.button = type == MotionNotify ? 0u : 1u;
+        event.xbutton.button = type == MotionNotify ? 0u : button;
         XSendEvent(loop.display, target, 0, 0, &event);
         XFlush(loop.display);
     }
@@ -306,6 +306,33 @@ TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
     giveKeysToHost();  // the player has clicked into a text of the host's
     loop.run(1000);
     EXPECT_TRUE(hasKeys(track.frame->window));
+}
+
+// JUCE takes the windows of two instances for a pile, with the one on top that was opened or clicked last.
+TEST_F(PlainHost, TheWheelTurnsTheKnobUnderThePointerWhicheverWindowIsTheNewest) {
+    const auto wheelTurnsKnobs = home.getChildFile(".config/ZARN Audio/ZARN Tovex/Preferences/MouseWheel.txt");
+    ASSERT_TRUE(wheelTurnsKnobs.create().wasOk() && wheelTurnsKnobs.replaceWithText("ON"));
+    const PluginFile file(TOVEX_VST3);
+    Track first(file, loop), second(file, loop);
+    first.makeView();
+    second.makeView();
+    first.attach();
+    second.attach(450);
+    ASSERT_TRUE(loop.runUntil([&] { return isPainted(first) && isPainted(second); }));
+    for (const Track* const pointed : { &first, &second }) {
+        const auto size = pointed->frame->pluginSize();
+        constexpr float x = 0.6f, y = 0.77f;  // on a knob
+        XWarpPointer(loop.display, 0, pointed->frame->pluginWindow(), 0, 0, 0, 0,
+                     static_cast<int>(x * static_cast<float>(size.getWidth())),
+                     static_cast<int>(y * static_cast<float>(size.getHeight())));
+        XFlush(loop.display);
+        loop.run(500);
+        constexpr unsigned wheelUp = 4;
+        Mouse{ loop, *pointed }.send(ButtonPress, x, y, 0, wheelUp);
+        EXPECT_TRUE(loop.runUntil([&] { return first.controls.openGestures() + second.controls.openGestures() > 0; }));
+        EXPECT_EQ(pointed->controls.openGestures(), 1);
+        loop.run(700);  // the turn ends
+    }
 }
 
 /// Another program that drags files: its side of X11's protocol, on a connection of its own.
