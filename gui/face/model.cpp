@@ -212,6 +212,15 @@ void Model::setShown(int index, bool isShown) {
     }
 }
 
+void Model::updateText(int index, std::string_view text) {
+    if (state(index) == nullptr) return;
+    State& own = states[static_cast<std::size_t>(index)];
+    if (own.isSetByHand)
+        own.newestText = text;
+    else
+        setText(index, text);
+}
+
 void Model::setText(int index, std::string_view text) {
     FFX_Element* const element = find(index);
     if (element == nullptr || text == element->valueText) return;
@@ -247,7 +256,7 @@ void Model::update(report::ElementMoved moved, std::unique_ptr<KELO_SHAPE_Store>
         moved.output = element.outputValue;
         if (!own.ringFollowsCurve) moved.shown = element.auxValue;
     } else if (own.isSetByHand && !own.isHeld) {
-        releaseHand(own);
+        releaseHand(moved.element);
     } else {
         own.newest.reset();
     }
@@ -309,17 +318,20 @@ void Model::hold(int index, bool isHeld, double nowMs) {
     own.handUntilMs = nowMs + handHoldsMs;
 }
 
-void Model::releaseHand(State& held) noexcept {
+void Model::releaseHand(int index) {
+    State& held = states[static_cast<std::size_t>(index)];
     held.isSetByHand = false;
     held.newest.reset();
     --handCount;
+    if (const auto text = std::exchange(held.newestText, std::nullopt)) setText(index, *text);
 }
 
 void Model::letReportsBackIn(double nowMs) {
-    for (State& held : states) {
+    for (int i = 0; i < size(); ++i) {
+        const State& held = states[static_cast<std::size_t>(i)];
         if (!held.isSetByHand || held.isHeld || nowMs < held.handUntilMs) continue;
         const auto newest = held.newest;
-        releaseHand(held);
+        releaseHand(i);
         if (newest) apply(*newest);
     }
 }

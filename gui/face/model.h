@@ -27,7 +27,7 @@ public:
     bool adopt(std::unique_ptr<ElementList> newList);
     void update(report::ElementMoved report, std::unique_ptr<KELO_SHAPE_Store> shape, double nowMs);
     void replaceCurve(int index, const KELO_SHAPE_Store& shape);
-    void setText(int index, std::string_view text);
+    void updateText(int index, std::string_view text);
     void setShown(int index, bool isShown);
     /// How visible the value beside the control is: rises to `level` at once, and sinks towards it by `fall`.
     void fadeValue(int index, float level, float fall);
@@ -35,6 +35,7 @@ public:
     // --- From the player. What the player has set stays until a report confirms it, or for 0.2 s: reports that are
     // still on their way are older. While a control is held, nothing else moves it.
     void setByHand(int index, float value, double nowMs);
+    void setText(int index, std::string_view text);  // of that value
     void hold(int index, bool isHeld, double nowMs);
     void letReportsBackIn(double nowMs);  // once a frame
     bool isWaitingForReports() const noexcept { return handCount > 0; }
@@ -80,6 +81,7 @@ private:
         float handValue = 0.0f;
         double handUntilMs = 0.0;
         std::optional<report::ElementMoved> newest;  // of the reports that arrived meanwhile
+        std::optional<std::string> newestText;
     };
     struct Visibility {
         int selector, element;
@@ -90,7 +92,7 @@ private:
     void apply(const report::ElementMoved& moved);
     void linkElements();
     void updateActivity();
-    void releaseHand(State& held) noexcept;
+    void releaseHand(int index);
 
     std::unique_ptr<ElementList> list = std::make_unique<ElementList>();
     std::vector<State> states;

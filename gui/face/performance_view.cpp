@@ -78,7 +78,7 @@ void KELO_OPENGL_FINAL_FX::set_FFX_UPDATE_WTS_OPENGL(int index, std::unique_ptr<
 }
 
 void KELO_OPENGL_FINAL_FX::set_FFX_Label_Value(int index, const char* text, bool force) {
-    if (text != nullptr) model.setText(index, text);
+    if (text != nullptr) model.updateText(index, text);
     if (force) model.fadeValue(index, 1.0f, 0.0f);
     changed();
 }

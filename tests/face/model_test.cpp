@@ -62,10 +62,17 @@ TEST_F(Face, AValueSetByHandStaysUntilTheEngineHasReceivedIt) {
     EXPECT_FALSE(model.isWaitingForReports());
 
     model.setByHand(talk, 0.6f, 400.0);
+    model.setText(talk, "60 %");
     model.hold(talk, true, 400.0);
     report("TALK", 0.3f, 5000.0);
+    model.updateText(talk, "30 %");
     model.letReportsBackIn(5000.0);
     EXPECT_EQ(value("TALK"), 0.6f) << "a control in the hand moves with nothing else";
+    EXPECT_STREQ(model.find(talk)->valueText, "60 %");
+    model.hold(talk, false, 5000.0);
+    model.letReportsBackIn(5300.0);
+    EXPECT_EQ(value("TALK"), 0.3f);
+    EXPECT_STREQ(model.find(talk)->valueText, "30 %");
 }
 
 TEST_F(Face, SelectorsHideAndShowWhatTheirTagsName) {
