@@ -47,6 +47,11 @@ inline juce::Colour colourOf(const FFX_ElementLook& element, int number) noexcep
 inline juce::Colour keyTextColour(int theme, bool isContrasted) noexcept {
     return isContrasted && theme != night ? juce::Colours::black : juce::Colours::white;
 }
+/// Black is no easier to read on a key than white: for more contrast the key has to move away from its text.
+inline juce::Colour keyColour(int theme, bool isContrasted) noexcept {
+    if (!isContrasted) return colour::key;
+    return colour::key.interpolatedWith(theme == night ? juce::Colours::black : juce::Colours::white, 0.5f);
+}
 
 /// Dark text can't be read on the ground of the night theme. Keys keep their colours there.
 inline juce::Colour textColourOf(const FFX_ElementLook& element, int number, int theme, bool isContrasted) noexcept {

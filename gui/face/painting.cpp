@@ -107,14 +107,15 @@ void paintCap(const Canvas& canvas, const FFX_Element& element, int theme) {
     g.fillEllipse(disc.withSizeKeepingCentre(capWidth, capWidth));
 }
 
-void paintKeys(const Canvas& canvas, const FFX_Element& element, juce::Colour names) {
+void paintKeys(const Canvas& canvas, const FFX_Element& element, int theme, bool isContrasted) {
+    const juce::Colour resting = keyColour(theme, isContrasted), names = keyTextColour(theme, isContrasted);
     const auto all = buttonsOf(element, canvas.size);
     const int count = static_cast<int>(all.size());
     for (int i = 0; i < count; ++i) {
         const Area button = all[static_cast<std::size_t>(i)];
         const Key key = keyOf(element, button);
         const bool isDot = hasTag(element, Tag::theme) && count == static_cast<int>(themes.size());
-        canvas.g.setColour(isDot ? juce::Colour(themes[static_cast<std::size_t>(i)].dot) : colour::key);
+        canvas.g.setColour(isDot ? juce::Colour(themes[static_cast<std::size_t>(i)].dot) : resting);
         canvas.g.fillRoundedRectangle(key.area, key.corner);
         if (count > 1 && namesButtons(element.unit)) nameButton(canvas, element, i, count, button, names);
     }
@@ -451,7 +452,7 @@ void paintGround(const Canvas& canvas, const Model& model, bool isContrasted) {
         if (element == nullptr) continue;
         if (isCurve(*element)) paintWell(canvas, *element, isContrasted);
         if (isKnob(*element)) paintCap(canvas, *element, model.theme());
-        if (areDrawnAsButtons(*element)) paintKeys(canvas, *element, keyTextColour(model.theme(), isContrasted));
+        if (areDrawnAsButtons(*element)) paintKeys(canvas, *element, model.theme(), isContrasted);
     }
     for (int i = 0; i < model.size(); ++i)
         if (const FFX_Element* element = model.visible(i);

@@ -59,14 +59,16 @@ TEST(Words, HaveEnoughContrastInEveryTheme) {
         for (int i = 0; i < model.size(); ++i) {
             const FFX_Element* const element = model.visible(i);
             if (element == nullptr || !(isCurve(*element) || isKnob(*element) || isButtons(*element))) continue;
-            const juce::Colour beneath =
-                isButtons(*element) ? colour::key : juce::Colour(themes[static_cast<std::size_t>(theme)].ground);
             for (const int paint : { Paint::caption, Paint::value }) {
                 if (isCurve(*element) && paint == Paint::value) continue;  // the grid of its editor
                 for (const bool isContrasted : { false, true }) {
                     const juce::Colour words = textColourOf(*element, paint, theme, isContrasted);
                     if (words.isTransparent()) continue;
-                    EXPECT_GE(contrast(words, beneath), 4.5f) << element->label << " in theme " << theme;
+                    const juce::Colour beneath = isButtons(*element)
+                                                     ? keyColour(theme, isContrasted)
+                                                     : juce::Colour(themes[static_cast<std::size_t>(theme)].ground);
+                    EXPECT_GE(contrast(words, beneath), isContrasted ? 7.0f : 4.5f)
+                        << element->label << " in theme " << theme;
                 }
             }
         }
