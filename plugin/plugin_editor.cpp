@@ -161,8 +161,9 @@ void KELOAudioProcessorEditor::watchHostWindow() {
 void KELOAudioProcessorEditor::settleKeys() {
     const KeyState now{ hasKeyboardFocus(true) ||
                             juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0,
-                        juce::Desktop::getInstance().getMouseButtonClickCounter() };
-    if (now.clicks != keyState.clicks || (now.areWanted && !keyState.areWanted)) ticksToFetch = 3;
+                        juce::Desktop::getInstance().getMouseButtonClickCounter(), keyTaker() };
+    const bool hasStarted = now.areWanted && !keyState.areWanted;
+    if (now.clicks != keyState.clicks || now.taker != keyState.taker || hasStarted) ticksToFetch = 3;
     if (std::exchange(keyState, now) != now) unsettledTicks = 3;
     if (unsettledTicks > 0) {
         --unsettledTicks;
@@ -170,10 +171,14 @@ void KELOAudioProcessorEditor::settleKeys() {
     }
 }
 
+juce::Component* KELOAudioProcessorEditor::keyTaker() const {
+    return prompts.isVisible() ? prompts.keyTaker() : main_panel->keyTaker();
+}
+
 /// The window manager gives the keyboard to the host's window at each click, sometimes after a component here has taken
 /// it. Only where the mouse still is: otherwise the player may already be typing in the host's window.
 void KELOAudioProcessorEditor::fetchKeys() {
-    auto* const taker = prompts.isVisible() ? prompts.keyTaker() : main_panel->keyTaker();
+    auto* const taker = keyTaker();
     auto* const peer = getPeer();
     if (taker == nullptr || peer == nullptr || peer->isFocused() || !isMouseOver(true) || !hasHostKeys(*this)) return;
     peer->grabFocus();  // JUCE may not have noticed that this window has lost it

@@ -48,6 +48,7 @@ private:
     void watchHost();
     void watchHostWindow();
     void settleKeys();
+    juce::Component* keyTaker() const;
     void fetchKeys();
     bool hasNewHeight() const;
     void rememberHeight(bool atOnce);
@@ -69,6 +70,7 @@ private:
     struct KeyState {
         bool areWanted = false;
         int clicks = 0;
+        const juce::Component* taker = nullptr;
         bool operator==(const KeyState&) const = default;
     };
     KeyState keyState;
