@@ -119,15 +119,11 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
         post({ command::InsertShape{ generator, before }, payloadOf(menu.shape) });
     } else if (item == removeShape) {
         post(command::RemoveShape{ generator, quantize_01(menu.morph, n) });
-    } else if (item == startWithShape || item == startWithRange) {
-        KELO_SHAPE_Store shape = menu.shape;
-        if (item == startWithRange)
-            for (auto& segment : shape.segments)
-                for (float* y : { &segment.y1, &segment.y2 }) *y = clamp01(menu.span.bottom() + *y * menu.span.range);
-        post({ command::StartWithShape{ generator }, payloadOf(shape) });
+    } else if (item == startWithShape) {
+        post({ command::StartWithShape{ generator }, payloadOf(menu.shape) });
     } else if (item == reverseShapes) {
         post(command::ReverseShapes{ generator });
-    } else if (item == applyRange) {
+    } else if (item == applyRange || item == startWithRange) {
         // A window that never opens completely must stay where it is. It already narrows the shapes, so they get only
         // the rest.
         const float widest = model.reachOf(curve).widest;
@@ -135,9 +131,10 @@ void KELO_OPENGL_FINAL_FX::chooseFromShapeMenu(const ShapeMenu& menu, int item) 
             const FFX_Element* const element = model.find(index);
             return element != nullptr ? element->hostParamIndex : -1;
         };
-        post(command::ScaleShapes{ generator, menu.span.range / widest, menu.span.offset,
-                                   controlOf(model.rangeSourceOf(curve)),
-                                   widest >= 1.0f ? controlOf(model.offsetSourceOf(curve)) : -1 });
+        const command::ScaleShapes scaled{ generator, menu.span.range / widest, menu.span.offset,
+                                           controlOf(model.rangeSourceOf(curve)),
+                                           widest >= 1.0f ? controlOf(model.offsetSourceOf(curve)) : -1 };
+        post({ scaled, item == startWithRange ? payloadOf(menu.shape) : CommandPayload() });
     } else if (item >= firstBasic) {
         post(command::CreateBasicMorph{ generator, item - firstBasic });
     } else {

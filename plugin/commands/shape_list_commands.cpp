@@ -88,10 +88,15 @@ void reverseShapes(Processor& processor, const command::ReverseShapes& command) 
     });
 }
 
-void scaleShapes(Processor& processor, const command::ScaleShapes& command) {
+void scaleShapes(Processor& processor, const command::ScaleShapes& command, COMMAND_POST& record) {
     if (!std::isfinite(command.scale) || !std::isfinite(command.centre)) return;
     const auto scaled = [&](float y) { return clamp01(command.scale * y + (1.0f - command.scale) * command.centre); };
+    const auto* const only = record.payload.get<Shape>();
     changeShapesOnFace(processor, command.generator, [&](ShapeEdit& edit) {
+        if (only != nullptr) {
+            edit.shapes.assign(1, *only);
+            edit.morph = 0.0f;
+        }
         for (Shape& shape : edit.shapes)
             for (auto& segment : shape.segments) segment.y1 = scaled(segment.y1), segment.y2 = scaled(segment.y2);
         edit.controls.clear();

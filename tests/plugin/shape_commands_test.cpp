@@ -99,6 +99,12 @@ TEST_F(ShapeCommands, ChangeTheListAsAskedAndNothingElse) {
           },
           { 0.25f, 0.25f, 0.25f },
           1 },
+        { "start with, scaled",
+          [] {
+              return with(ScaleShapes{ gate, 0.5f, 0.0f }, flat(0.9f));
+          },
+          { 0.45f },
+          0 },
         { "scale by no number",
           [] {
               return COMMAND_POST(ScaleShapes{ gate, nan, 0.25f });

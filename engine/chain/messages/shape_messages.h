@@ -217,6 +217,7 @@ struct ReverseShapes {
 
 /// Moves the heights of all points towards the centre, or away from it. The controls of the window through which the
 /// curve is seen, as places in HOST_PARAMS, then open it: they move to 1 and 0. -1 = that one stays where it is.
+/// Payload: a KELO_SHAPE_Store that replaces all shapes first, or nothing.
 struct ScaleShapes {
     static constexpr int code = 1016;
     SG_ID generator = {};
