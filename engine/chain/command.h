@@ -133,7 +133,7 @@ private:
 };
 
 inline constexpr int firstCommandCode = 502, lastCommandCode = 1089;
-inline bool isCommandCode(int code) noexcept {
+constexpr bool isCommandCode(int code) noexcept {
     return code >= firstCommandCode && code <= lastCommandCode;
 }
 

@@ -30,6 +30,7 @@ inline constexpr int codeHandledBy = detail::Handled<function>::MessageType::cod
 /// and take the record as their third argument if they want its text or payload.
 template <auto function>
 void handle(typename detail::Handled<function>::ReceiverType& receiver, COMMAND_POST& record) {
+    static_assert(isCommandCode(codeHandledBy<function>), "it would never arrive: see lastCommandCode");
     auto* const message = record.as<typename detail::Handled<function>::MessageType>();
     if (message == nullptr) return;
     if constexpr (requires { function(receiver, *message, record); })
