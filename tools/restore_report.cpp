@@ -275,13 +275,16 @@ int checkPictures(const Files& all, const Files& presets) {
             while (player.isLoading() || open.isLoading());
             if (isOwn) makeOwn(player);
             control(player.plugin, "With Host").setValue(1.0f);  // or the curves would go on playing
+            // The host has moved a control, and a project keeps the stars only of what was edited by hand.
+            player.send(command::SetPresetEdited{ .isEdited = true });
             run({ &player, &open }, 200);
 
             if (isOwn)
                 open.send(command::OpenShapeEditor{ .generator = { 0, 2, 0, 0 } });  // which the project finds open
             run({ &open }, 500);
             const auto state = player.state();
-            player.open();  // the old window shows where the song has stopped
+            player.plugin.face_undo.Clear();  // a project doesn't hold it
+            player.open();                    // the old window shows where the song has stopped
             Instance fresh;
             fresh.restore(state);
             fresh.open();
