@@ -26,6 +26,8 @@ namespace {
 
 constexpr double rate = 48000.0;
 
+std::vector<std::pair<std::string_view, float>> chosen;  // controls fixed on the command line
+
 /// Runs the jobs on half of the cores, and prints their lines in order.
 void printAll(const std::vector<std::function<std::string()>>& jobs) {
     std::vector<std::string> lines(jobs.size());
@@ -84,8 +86,12 @@ std::string loudnessLine(const EffectType& type, const char* name, const juce::A
     Places places;
     for (const EffectParameter& control : type.parameters) places.push_back(control.initial);
     const auto count = places.size();
-    for (std::size_t i = 0; i < count; ++i)
+    std::vector<bool> isFixed(count);
+    for (std::size_t i = 0; i < count; ++i) {
         if (type.parameters[i].role == Role::on) places[i] = 1.0f;
+        for (const auto& [control, value] : chosen)
+            if (control == type.parameters[i].name) places[i] = value, isFixed[i] = true;
+    }
     const Places initial = places;
     const Level dry = play(16, { 0.0f, 0.0f }, sound), first = play(type.type, places, sound);
 
@@ -95,7 +101,7 @@ std::string loudnessLine(const EffectType& type, const char* name, const juce::A
         isLouder = false;
         for (std::size_t i = 0; i < count; ++i) {
             const EffectParameter& control = type.parameters[i];
-            if (control.role == Role::on || control.look == effect_parameters::pushButton) continue;
+            if (isFixed[i] || control.role == Role::on || control.look == effect_parameters::pushButton) continue;
             for (const float place : { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f }) {
                 Places tried = places;
                 tried[i] = place;
@@ -128,9 +134,7 @@ void reportLoudness(const std::vector<int>& types) {
     printAll(jobs);
 }
 
-/// Controls set on the command line, and those without which a type would be silent or dry.
-std::vector<std::pair<std::string_view, float>> chosen;
-
+/// Controls without which a type would be silent or dry.
 struct Awake {
     int type;
     const char* control;
