@@ -90,7 +90,9 @@ char32_t CharData::to_upper(char32_t character) noexcept {{
     return static_cast<char32_t>(static_cast<int>(character) + range->toUpper);
 }}
 
-bool CharData::is_blank(char32_t character) noexcept {{ return find(blankRanges, character) != nullptr; }}
+bool CharData::is_blank(char32_t character) noexcept {{
+    return find(blankRanges, character) != nullptr;
+}}
 
 }}  // namespace kqv::toolbox::txt::unicode
 """
