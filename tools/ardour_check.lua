@@ -1,6 +1,7 @@
 -- Plays the installed VST3 in Ardour 7 without a window, saves the session, opens it again and compares two controls.
 -- Ardour finds the plug-in only if ~/.config/ardour7/config has <Option name="discover-plugins-on-start" value="1"/>
--- inside <Ardour><Config>, and after /usr/lib/ardour7/ardour-vst3-scanner -f has scanned the plug-in.
+-- inside <Ardour><Config>, and once this has scanned the plug-in:
+-- LD_LIBRARY_PATH=/usr/lib/ardour7 /usr/lib/ardour7/ardour-vst3-scanner -f ~/.vst3/"ZARN Tovex.vst3"
 -- Run with: ardour7-lua tools/ardour_check.lua
 local folder = os.tmpname()
 os.remove(folder)

@@ -24,7 +24,7 @@ constexpr const char* usage =
   --seconds N                length of a made sound (16)
   --rate HZ  --block N,N...  sample rate (the file's, or 48000) and block sizes, used in turn (512)
   --tempo BPM  --signature 4/4
-  --set NAME=VALUE@SECOND    move a parameter (0..1); may stand many times, as may these five:
+  --set NAME=VALUE@SECOND    move a parameter (0..1); may stand many times, as may the next seven:
   --play SECOND  --stop SECOND  --jump BEAT@SECOND  --loop BEAT-BEAT@SECOND
   --bypass SECOND-SECOND     the host bypasses the plug-in (VST3)
   --note NUMBER@SECOND       a key held for half a second
