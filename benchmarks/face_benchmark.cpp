@@ -55,7 +55,8 @@ void frameWhilePlaying(benchmark::State& state) {
     for (auto _ : state) {
         phase = phase < 0.99f ? phase + 0.01f : 0.0f;
         juce::RectangleList<int> region;
-        for (const char* caption : { "LINE", "VOICE", "GATE", "SPACE", "MELODY", "WORD", "PULSE", "SWAY", "PITCH" }) {
+        for (const char* caption :
+             { "PITCH_LINE", "VOICE", "GATE", "SPACE", "MELODY", "WORD", "PULSE", "SWAY", "PITCH" }) {
             const FFX_Element& e = rig.element(caption);
             const bool isCurve = face::isCurve(e);
             std::unique_ptr<KELO_SHAPE_Store> shape;
