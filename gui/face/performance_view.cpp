@@ -59,8 +59,8 @@ void KELO_OPENGL_FINAL_FX::set_FFX_List_And_Rebuilt_OPENGL(std::unique_ptr<Eleme
     }
 
     learning.tint = {};
-    hovered = {};
-    wakingElement = hintedKnob = flashedKnob = hoveredCurve = restedOn = -1;
+    hovered = hinted = flashed = {};
+    wakingElement = hoveredCurve = restedOn = -1;
     look.glowing = pressed.element;
     if (pressed.element < 0) lookUnderMouse();
     changed();
@@ -258,10 +258,7 @@ bool KELO_OPENGL_FINAL_FX::fade(float seconds) {
     isMoving |= revealValues(seconds);
 
     const bool isInviting = invitesStep();
-    if (isInviting) {
-        hintedKnob = hovered.element;
-        isHintLeft = hovered.zone == face::Zone::left;
-    }
+    if (isInviting && std::exchange(hinted, hovered) != hovered) stepHint.value = 0.0f;
     step(stepHint, isInviting, all);
     step(stepFlash, false, all);
     if (wakingLevel > 0.0f) {
@@ -401,15 +398,15 @@ void KELO_OPENGL_FINAL_FX::paintLive(const face::Canvas& canvas) {
     if (const FFX_Element* element = model.visible(wakingElement); element != nullptr && wakingLevel > 0.0f)
         face::paintWaking(canvas, *element, wakingLevel);
 
-    const auto halfRing = [&](int knob, bool isLeft, float side, float hole, juce::Colour colour, float level) {
-        if (const FFX_Element* element = model.visible(knob); element != nullptr && level > 0.0f)
-            face::paintHalfRing(
-                canvas,
-                { face::placeOf(*element, canvas.size).getCentre(), side * element->w * canvas.size.x, hole, isLeft },
-                colour, level);
+    const auto halfRing = [&](const face::Target& at, float side, float hole, juce::Colour colour, float level) {
+        if (const FFX_Element* element = model.visible(at.element); element != nullptr && level > 0.0f)
+            face::paintHalfRing(canvas,
+                                { face::placeOf(*element, canvas.size).getCentre(), side * element->w * canvas.size.x,
+                                  hole, at.zone == face::Zone::left },
+                                colour, level);
     };
-    halfRing(flashedKnob, isFlashLeft, 0.8f, 0.6f, juce::Colours::lightgreen, stepFlash.value);
-    halfRing(hintedKnob, isHintLeft, (0.38f - 0.1f * stepHint.value) * 5.5f * face::handRadius, 0.86f * 5.0f / 5.5f,
+    halfRing(flashed, 0.8f, 0.6f, juce::Colours::lightgreen, stepFlash.value);
+    halfRing(hinted, (0.38f - 0.1f * stepHint.value) * 5.5f * face::handRadius, 0.86f * 5.0f / 5.5f,
              juce::Colours::white.interpolatedWith(juce::Colours::orange, 0.5f).withAlpha(0.55f), stepHint.value);
 
     face::paintLearning(canvas, model, learning, hovered.element);

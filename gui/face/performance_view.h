@@ -114,6 +114,7 @@ private:
     // What lies under the pointer, and what is held.
     std::optional<juce::Point<float>> pointer;  // while it is over the face
     face::Target hovered, pressed;
+    face::Target hinted, flashed;  // where a double-click would take a step, and where one has
     face::KnobDrag drag;
     face::Span barStart;
     bool isDragging = false;  // the press has become a drag
@@ -136,8 +137,7 @@ private:
     Fade lockLevel{ .rise = 7.5f, .fall = 7.5f };
     Fade aboutLevel{ .rise = 2.8f, .fall = 2.8f }, helpLevel{ .rise = 2.5f, .fall = 2.5f };
     Fade dropLevel{ .rise = 7.0f, .fall = 7.0f }, learnLevel{ .rise = 3.7f, .fall = 3.7f };
-    int hoveredCurve = -1, restedOn = -1, helpOf = -1, hintedKnob = -1, flashedKnob = -1, wakingElement = -1;
-    bool isHintLeft = false, isFlashLeft = false;
+    int hoveredCurve = -1, restedOn = -1, helpOf = -1, wakingElement = -1;
     float finePhase = 0.0f;
 
     int lockMode = 0;

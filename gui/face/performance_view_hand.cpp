@@ -258,8 +258,7 @@ void KELO_OPENGL_FINAL_FX::mouseDoubleClick(const juce::MouseEvent& event) {
         wake(target.element);
         if (const auto value = face::doubleClicked(*element, stepContext(target))) {
             if (face::canStep(*element, stepContext(target))) {
-                flashedKnob = target.element;
-                isFlashLeft = target.zone == face::Zone::left;
+                flashed = target;
                 stepFlash.value = 1.0f;
             }
             if (moves.set(target.element, *value)) tellEdited();

@@ -140,6 +140,17 @@ TEST_F(Hand, AKnobInvitesADoubleClickOnlyAsLongAsItCanTakeAStep) {
     };
     mouse.moveTo(rig.at);
     EXPECT_TRUE(test::pumpUntil(isInviting));
+
+    const auto place = rig.at;
+    const auto seenMs = juce::Time::getMillisecondCounter();
+    test::pumpUntil([&] { return juce::Time::getMillisecondCounter() - seenMs > 200; });  // the ring stands still
+    mouse.stale.clear();
+    rig.pointAt("SWAY", { .x = 0.705f });
+    mouse.moveTo(rig.at);
+    EXPECT_TRUE(test::pumpUntil([&] { return mouse.stale.containsPoint(place.toInt()); }))
+        << "it would stay behind on the first knob";
+
+    mouse.moveTo(rig.at = place);
     while (position("PULSE") < 1.0f) {
         mouse.click(rig.at, 2);
         mouse.rest();
