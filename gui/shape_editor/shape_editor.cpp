@@ -294,6 +294,7 @@ void KELO_SG_EDITOR_COMMON::readKeys() {
     if (SG_Current != nullptr) CURVE_GL->followGenerator(*SG_Current);  // Shift snaps
     CURVE_GL->repaint();                                                // captions show what it does
     WLM_SCREEN->repaint();                                              // DONE becomes CANCEL
+    PROPS->repaint();                                                   // grid shapes show the numbers of their hives
 }
 
 void KELO_SG_EDITOR_COMMON::resized() {

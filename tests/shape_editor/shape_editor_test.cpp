@@ -206,7 +206,7 @@ TEST(ShapeEditor, LetsGoWhenASecondButtonIsPressed) {
     EXPECT_NEAR(levelInEngine(session, 0.3f), 0.9f, 0.01f);
 }
 
-TEST(ShapeEditor, TurnsDoneIntoCancelWhileShiftIsHeld) {
+TEST(ShapeEditor, ShowsWhatShiftDoesToGridShapesAsLongAsItIsHeld) {
     Paths::get(Folder::gridEditor).getChildFile("HELP.txt").create();  // no help: its card would move for seconds
     Session session;
     GridMarks& marks = session.engine.SG_LFO_SHAPE[0].grid;
@@ -215,12 +215,16 @@ TEST(ShapeEditor, TurnsDoneIntoCancelWhileShiftIsHeld) {
     session.sendCopy();
     session.deliver();
     test::SystemMouse mouse(session.editor, 1000, 400);
-    const auto done = session.editor.WLM_SCREEN->getBounds().getTopRight().translated(-20, 20);
+    const auto done = session.editor.WLM_SCREEN->getBounds().getTopRight().translated(-20, 20);  // or CANCEL
+    const auto hive = session.editor.PROPS->getPosition().translated(session.editor.PROPS->grid_panel_width / 2,
+                                                                     session.editor.PROPS->gridGuides()[0]);
     test::pumpMessages();
-    mouse.stale.clear();
-    juce::ModifierKeys::currentModifiers = juce::ModifierKeys::shiftModifier;
-    EXPECT_TRUE(test::pumpUntil([&] { return mouse.stale.containsPoint(done); }));
-    juce::ModifierKeys::currentModifiers = {};
+    for (const juce::ModifierKeys keys : { juce::ModifierKeys::shiftModifier, juce::ModifierKeys::noModifiers }) {
+        mouse.stale.clear();
+        juce::ModifierKeys::currentModifiers = keys;
+        EXPECT_TRUE(test::pumpUntil([&] { return mouse.stale.containsPoint(done); }));
+        EXPECT_TRUE(test::pumpUntil([&] { return mouse.stale.containsPoint(hive); }));
+    }
 }
 
 void playAtRandom(unsigned seed, int rounds) {

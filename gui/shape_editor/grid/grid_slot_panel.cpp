@@ -117,15 +117,12 @@ void KELO_SG_EDITOR_WAVLOOM::frame(float seconds) {
         moves = true;
     }
     moves |= shift.step(context.keys.isShiftDown(), seconds);
-    bool isTouched = false;
     for (Row& row : rows)
-        for (std::size_t zone = 0; zone < zoneCount; ++zone) {
+        for (std::size_t zone = 0; zone < zoneCount; ++zone)
             moves |= row.hover[zone].step(row.isHovered[zone], seconds);
-            isTouched |= row.isHovered[zone];
-        }
     if (moves)
         repaint();
-    else if (!isTouched)  // the keys count only under the mouse
+    else
         ticks.sleep();
 }
 
