@@ -245,5 +245,31 @@ TEST(FactoryCurves, MorphOnTheBeatAfterPointsHaveMoved) {
     }
 }
 
+TEST(FactoryCurves, MorphOnTheBeatAfterStepsHaveChangedPlaces) {
+    const auto stairs = [](std::initializer_list<float> levels) {
+        KELO_SHAPE_Store shape;
+        for (const float level : levels) {
+            const float x = static_cast<float>(shape.segments.size()) / static_cast<float>(levels.size());
+            shape.push_segment({ x, level, 0.5f, 0.5f, x + 1.0f / static_cast<float>(levels.size()), level });
+        }
+        return shape;
+    };
+    Curve curve{ "stairs", { stairs({ 0, 1, 0, 1 }), stairs({ 0, 1, 1, 0.5f }), stairs({ 1, 0, 0, 1 }) } };
+    fast_Bezier curves;
+    optimizeMorphs(curve.shapes, true, &curves);
+    for (const ShapeFunction function : { ShapeFunction::flipHorizontal, ShapeFunction::rollLeft }) {
+        Drawing drawing(curve, 1);
+        const std::vector<float> before = drawing.levels();
+        drawing.tools.apply(function, {});
+        const std::vector<float> after = drawing.levels();
+        for (std::size_t i = 0; i < after.size(); ++i) {
+            const std::size_t drawn = Drawing::places + i % Drawing::places;
+            const float share = i == drawn ? 1.0f : 0.5f;  // of the drawn shape in the mixture
+            ASSERT_NEAR(after[i] - before[i], share * (after[drawn] - before[drawn]), 0.002f)
+                << static_cast<int>(function) << " at " << Drawing::placeOf(static_cast<int>(i));
+        }
+    }
+}
+
 }  // namespace
 }  // namespace tovex

@@ -58,9 +58,10 @@ KELO_SHAPE CurveSheet::stored() const {
     if (isSameCurve(editedShape, before)) return storedBefore;
     KELO_SHAPE shape = editedShape;
     shape.repeatPointsLike(storedBefore);
-    // As many points as before, but one that stands for several has moved: the others go with it.
-    if (shape.segments.size() != storedBefore.segments.size() &&
-        editedShape.segments.size() == before.segments.size()) {
+    // Repeats stay at their places, where FLIP and ROLL put other points. If their number changes although no point has
+    // come or gone, a point has left its place, and takes them along.
+    const bool hasSamePoints = editedShape.segments.size() == before.segments.size();
+    if (hasSamePoints && shape.segments.size() != storedBefore.segments.size()) {
         shape = editedShape;
         shape.repeatPointsLike(storedBefore, before);
     }
