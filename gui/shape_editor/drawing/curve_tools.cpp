@@ -180,11 +180,10 @@ void CurveTools::paste(const KELO_SHAPE_Store& shape) {
 
 void CurveTools::replace(const KELO_SHAPE_Store& shape) {
     endGesture();
-    sheet.beginEdit();
-    sheet.editedShape = drawableFrom(shape);
-    sheet.editedShape.finishEdit();
-    sheet.endEdit();
+    const KELO_SHAPE shown = sheet.editedShape;
+    DrawnShape old{ sheet.place, sheet.stored(), sheet.block };
     load(shape);
+    if (!isSameCurve(shown, sheet.editedShape)) sheet.strokes->AddPrevValue(std::move(old));
     sheet.highlight({ 0.0f, 1.0f });
 }
 
