@@ -61,11 +61,6 @@ const KELO_SHAPE_Store* KELO_SG_EDITOR_COMMON::editedStore() const noexcept {
                                                                             : nullptr;
 }
 
-bool KELO_SG_EDITOR_COMMON::isGridShape() const noexcept {
-    const KELO_SHAPE_Store* const shape = editedStore();
-    return shape != nullptr && shape->grid.isWorkedOn;
-}
-
 void KELO_SG_EDITOR_COMMON::update_SG_Current(SG* generator, int lastStroke, int loads, int lists, int settings) {
     sendEdit();  // it belongs to the shape that was edited so far
     const SG* const old = std::exchange(SG_Current, generator);

@@ -65,7 +65,8 @@ private:
     void timerCallback() override;  // sends an edit that had to wait
 
     const KELO_SHAPE_Store* editedStore() const noexcept;
-    bool isGridShape() const noexcept;  // made by the grid editor, which is then shown instead of the curve
+    /// The grid editor is then shown instead of the curve.
+    bool isGridShape() const noexcept { return SG_Current != nullptr && SG_Current->gridShape() != nullptr; }
     bool takeStrokes(SG& generator);
     void selectShape(int index);
     void loadEditedShape(bool asEdit);
