@@ -272,6 +272,7 @@ void KELO_SG_EDITOR_COMMON::frame(float seconds) {
     const bool isKnobHeld = PROPS->isMorphKnobHeld();
     if (std::exchange(wasKnobHeld, isKnobHeld) != isKnobHeld) resized();
     CURVE_GL->frame(seconds);
+    PROPS->showSteps(CURVE_GL->stepsToShow());
     if (is_showing_load) LOAD->frame();
 }
 

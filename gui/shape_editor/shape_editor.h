@@ -89,7 +89,6 @@ private:
     void openBrowser();
     void closeBrowser();
     void startGridEditor(bool recalls);
-    void showSteps(float steps);  // of a block, instead of the caption
     void tellToolPanel(int command);
 
     EditorContext& context;

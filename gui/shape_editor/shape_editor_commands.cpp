@@ -93,9 +93,6 @@ void KELO_SG_EDITOR_COMMON::handleCommandMessage(int command) {
         case C::flashTiles:
             PROPS->flashTiles();
             return;
-        case C::valueShown:
-        case C::valueHidden:
-            return showSteps(command == C::valueShown ? CURVE_GL->stepsToShow() : 0.0f);
         case C::helpZoneChanged:
             if (const juce::String text = helpOfZone(CURVE_GL->helpZone()); text.isNotEmpty())
                 PROPS->help.set_Current_Help(text, CURVE_GL->helpZone());
@@ -119,7 +116,6 @@ void KELO_SG_EDITOR_COMMON::setMode(int command) {
     if (CURVE_GL->isActive()) {
         CURVE_GL->tools.setMode(found->second, command == EditorCommand::blockEditorAll);
         CURVE_GL->toolHasChanged();
-        showSteps(CURVE_GL->stepsToShow());
     }
     PROPS->setRateDisplay(found->second == PencilMode::block);
 }
@@ -267,13 +263,6 @@ void KELO_SG_EDITOR_COMMON::startGridEditor(bool recalls) {
     if (adds && SG_Current->SG_LFO_SHAPE.size() >= mostShapes) return post(command::RefuseShape{});
     if (recalls) return WLM_SCREEN->WLM_Recall(false);
     post(command::StartGrid{ .generator = SG_Current->settings, .adds = adds });
-}
-
-void KELO_SG_EDITOR_COMMON::showSteps(float steps) {
-    if (PROPS->value_shown == (steps != 0.0f) && PROPS->shown_value == steps) return;
-    PROPS->value_shown = steps != 0.0f;
-    PROPS->shown_value = steps;
-    PROPS->repaint();
 }
 
 }  // namespace tovex

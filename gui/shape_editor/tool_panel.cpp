@@ -76,7 +76,6 @@ void KELO_SG_EDITOR_PROPS::update_SG_Current(SG* generator) {
     if (isCopyBehind()) requestCopy();
     isListOutdated = false;
     tiles.setGenerator(generator);
-    value_shown = false;
 
     current_tool = toolOfPencil(settings.SG_PENCIL_MODE);
     showTool(toolOfKeys());
@@ -426,6 +425,9 @@ void KELO_SG_EDITOR_PROPS::setRateDisplay(bool on) {
     rate_display = on;
     tiles.setRateDisplay(on);
 }
+void KELO_SG_EDITOR_PROPS::showSteps(float steps) {
+    if (std::exchange(shown_steps, steps) != steps) repaint();
+}
 void KELO_SG_EDITOR_PROPS::flashTiles() {
     for (int i = 0; i < tiles.count(); ++i) tiles.tile(i)->refuse();
 }
@@ -512,8 +514,8 @@ void KELO_SG_EDITOR_PROPS::paint(juce::Graphics& g) {
     g.fillAll(juce::Colours::black);
     if (current_sg == nullptr) return;
     const int top = 7 * getHeight() / 100;
-    juce::String caption = juce::String(shown_value, 2);
-    if (!value_shown || shown_value == 0.0f) {
+    juce::String caption = juce::String(shown_steps, 2);
+    if (shown_steps == 0.0f) {
         caption = juce::String::fromUTF8(current_sg->looks->SG_FINAL_LABEL).upToFirstOccurrenceOf(":", false, false);
         if (caption.containsChar('_')) caption = caption.upToLastOccurrenceOf("_", false, false);
     }

@@ -38,6 +38,7 @@ public:
     void update_visible_elements();         // the browser opens or closes, or the shape is now made by the grid editor
     void shapeChanged(int index);           // of the copy: its tile shows it
     void setRateDisplay(bool on);           // tiles show their rates while blocks are edited
+    void showSteps(float steps);            // of the block editor, in place of the name; 0 = the name
     void flashTiles();                      // refused: there are ten shapes already
     bool isMorphKnobHeld() const;           // dragged, or still running out: the curve view keeps its full size
     std::array<int, 3> gridGuides() const;  // heights of the grid panel's three rows in the middle, in this panel
@@ -48,8 +49,6 @@ public:
     int current_tool = pointTool;  // the one chosen last; held keys show others
     int hovered_function = -1;     // the button under the mouse, if it has a caption over the curve
     bool rate_display = false;
-    bool value_shown = false;  // instead of the caption: a place or a length, in steps of the grid
-    float shown_value = 0.0f;
     int grid_panel_width = 200, grid_panel_bottom = 200;
     SHAPE_DRAW_Data stamp;  // of the decay and attack pencils
     std::function<void(int shape, float speed)> onSpeed = [](int, float) {};
@@ -109,7 +108,7 @@ private:
     bool isListOutdated = false;              // until a new copy arrives: a tile's place may be another shape's
     bool wheel_reversed = false;
     WheelNotches notches;
-    float fade_level = 1.0f;
+    float shown_steps = 0.0f, fade_level = 1.0f;
 };
 
 }  // namespace tovex

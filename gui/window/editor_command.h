@@ -27,8 +27,7 @@ struct EditorCommand {
         captureAllMorphs = 5090, captureMorph, applyMorphs, learnOff, learnOn, flashLearn,
         helpClosed, helpOpened, settingsClosed, settingsOpened,
 
-        valueShown = 5106, valueHidden,
-        helpZoneChanged, flashFunctions, stampChanged,
+        helpZoneChanged = 5108, flashFunctions, stampChanged,
         browserSort = 5111, previous, next, nameTyped,
         random = 5116, randomBack, lockOff, lock1, lock2, lock3, userLock,
         exportFavourites = 5124, autoSaveSession,

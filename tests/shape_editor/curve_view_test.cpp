@@ -150,6 +150,11 @@ TEST_F(CurveView, TellsAtWhichStepABlockWouldBegin) {
     view.tools.setMode(PencilMode::block);
     mouse.moveTo(place(0.255f, 0.3f));
     EXPECT_EQ(view.stepsToShow(), 4.0f);
+    mouse.press();
+    EXPECT_EQ(view.stepsToShow(), 4.0f) << "until there is a length to show";
+    mouse.dragTo(place(0.62f, 0.3f));
+    EXPECT_EQ(view.stepsToShow(), 6.0f);
+    mouse.release();
 }
 
 TEST_F(CurveView, APencilWritesTheStepUnderAClick) {

@@ -41,11 +41,12 @@ public:
     void drag(std::initializer_list<Point> way) {
         moveTo(*way.begin());
         press();
-        for (const Point& at : way) {
-            place = at;
-            send(Keys::leftButtonModifier);
-        }
+        for (const Point& at : way) dragTo(at);
         release();
+    }
+    void dragTo(Point at) {  // after a press
+        place = at;
+        send(Keys::leftButtonModifier);
     }
     /// One event; up is above 0.
     void wheel(float way) {

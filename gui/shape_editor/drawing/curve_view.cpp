@@ -337,8 +337,9 @@ void KELO_SG_EDITOR_CURVE_GL::setHelp(int zone) {
 }
 
 float KELO_SG_EDITOR_CURVE_GL::stepsToShow() const noexcept {
-    const bool wouldBegin = tools.sheet.blockMode() && !tools.isInGesture() && hovered.zone == BlockZone::select;
-    return wouldBegin ? hovered.readout.x * static_cast<float>(tools.sheet.gridX) : tools.blocks.wayInSteps();
+    const float way = tools.blocks.wayInSteps();
+    const bool wouldBegin = way == 0.0f && tools.sheet.blockMode() && hovered.zone == BlockZone::select;
+    return wouldBegin ? hovered.readout.x * static_cast<float>(tools.sheet.gridX) : way;
 }
 
 void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys keys) {
@@ -362,7 +363,6 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
         if (lit[caption]) captionKind = isOnButton ? overGridButtons : overMagnifier;
     }
     lit[selectedHover] = hovered.isOnSelected;
-    if (tools.sheet.blockMode()) tellParent(*this, EditorCommand::valueShown);
     if (before != spot || (spot == Spot::strip && hasMoved) || hovered.hit.kind != old.hit.kind ||
         hovered.hit.index != old.hit.index || hovered.column != old.column || hovered.zone != old.zone ||
         hovered.readout != old.readout)
@@ -392,7 +392,6 @@ void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
     spot = Spot::curve;
     lit[selectedHover] = false;
     if (captionKind == overGridButtons || captionKind == overMagnifier) lit[caption] = false;
-    tellParent(*this, EditorCommand::valueHidden);
     repaint();
 }
 
@@ -434,7 +433,6 @@ void KELO_SG_EDITOR_CURVE_GL::endGesture() {
     if (!tools.isInGesture()) return;
     tools.endGesture();
     hovered = {};  // until the mouse moves again: points may have been removed
-    tellParent(*this, EditorCommand::valueHidden);
     afterEdit();
 }
 
@@ -455,7 +453,6 @@ void KELO_SG_EDITOR_CURVE_GL::mouseDrag(const juce::MouseEvent& event) {
             tools.drag(pointerAt(event));
             if (tools.pencils.isDrawing()) hovered.column = tools.pencils.columnAt(pointerAt(event).x);
             if (const int zone = tools.helpWhileDragging(); zone >= 0) setHelp(zone);
-            tellParent(*this, EditorCommand::valueShown);
             return afterEdit();
     }
     layOut();
@@ -477,7 +474,6 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
     if (wasHeld == Held::curve) {
         if (isDoubleClick) tools.doubleClick(pointerAt(event));
         tools.release(pointerAt(event));
-        tellParent(*this, EditorCommand::valueHidden);
         afterEdit();
     } else if (wasHeld != Held::nothing && isDoubleClick && zoom.zoomOn) {
         zoomOut();
