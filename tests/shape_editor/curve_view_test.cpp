@@ -146,6 +146,20 @@ TEST_F(CurveView, ADragIsNoHalfOfADoubleClick) {
     EXPECT_TRUE(sheet.block.isEmpty()) << "one click gives the block up, two take the whole cycle";
 }
 
+TEST_F(CurveView, TheMouseTellsSelectingFromMoving) {
+    const auto cursorOfDrag = [&](juce::Point<float> from, juce::Point<float> to) {
+        mouse.moveTo(from);
+        mouse.press();
+        mouse.dragTo(to);
+        const juce::MouseCursor cursor = view.getMouseCursor();
+        mouse.release();
+        return cursor;
+    };
+    EXPECT_TRUE(cursorOfDrag(place(0.25f, 0.95f), place(0.4f, 0.7f)) == juce::MouseCursor::CrosshairCursor);
+    EXPECT_TRUE(cursorOfDrag(place(0.25f, 0.5f), place(0.3f, 0.4f)) == juce::MouseCursor::NormalCursor)
+        << "the press has put a point on the curve, and holds it";
+}
+
 TEST_F(CurveView, TellsAtWhichStepABlockWouldBegin) {
     view.tools.setMode(PencilMode::block);
     mouse.moveTo(place(0.255f, 0.3f));
