@@ -42,7 +42,7 @@ constexpr ToolButton rows[] = {
     { B::function, { { C::normalize, F::normalize } }, { icon::normalize }, { 5, 0.25f, 0.25f }, "NORMALIZE" },
     { B::function, { { C::doubled, F::doubled }, { C::doubledRight, F::doubled } }, { icon::doubled }, { 6, 0.0f, 0.25f }, "DOUBLE" },
     { B::function, { { C::mirror, F::mirror } }, { icon::mirror }, { 6, 0.25f, 0.25f }, "MIRROR" },
-    { B::function, { { C::simplify, F::simplify }, 0, { C::chop, F::chopOnGrid }, { C::simplifyMorphs, B::editorOnAll } }, { .sketch = B::simplify }, { 7, 0.5f, 0.25f }, "SIMPLIFY / ALT=ALL FLAT", "SHIFT=CHOP ON GRID X", { .withShift = "CHOP ON GRID" } },
+    { B::function, { { C::simplify, F::simplify }, 0, { C::chop, F::chopOnGrid }, { C::simplifyMorphs, B::editorOnAll } }, { .sketch = B::simplify }, { 7, 0.5f, 0.25f }, "SIMPLIFY / ALT=FLAT SHAPES", "SHIFT=CHOP ON GRID X", { .withShift = "CHOP ON GRID" } },
     { B::function, { { C::optimizeMorphs, B::editorOnAll } }, { .sketch = B::optimize }, { 8, 0.5f, 0.25f }, "OPTIMIZE MORPHS", "SHIFT=GRID / ALT=ALL POINTS", { .withShift = "CHOP ALL ON GRID" } },
     { B::function, { { C::rollLeft, F::rollLeft } }, { icon::rollLeft }, { 7, 0.0f, 0.25f }, "ROLL POINTS LEFT", "SHIFT=ROLL ON GRID", { .withShift = "ROLL ON GRID LEFT" } },
     { B::function, { { C::rollRight, F::rollRight } }, { icon::rollRight }, { 7, 0.25f, 0.25f }, "ROLL POINTS RIGHT", "SHIFT=ROLL ON GRID", { .withShift = "ROLL ON GRID RIGHT" } },
