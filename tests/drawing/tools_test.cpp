@@ -267,6 +267,15 @@ TEST(BlockTool, DoesWhatItSaysWhereAPointLiesOnAHandle) {
     }
 }
 
+TEST(BlockTool, ErasesItsPointsWithADoubleClick) {
+    Hand hand;
+    hand.click(0.1f, 0.32f);
+    hand.click(0.1f, 0.32f);  // erases what the first has added, which must not count as half of the double-click
+    hand.selectBlock(0.4f, 0.6f);
+    hand.doubleClick(0.5f, 0.8f);
+    EXPECT_EQ(hand.pointCount(), 2u);
+}
+
 TEST(Pencils, DrawEveryColumnInBothDirections) {
     const struct {
         int mode;

@@ -68,7 +68,7 @@ void PointEditor::press(const CurvePointer& at) {
 void PointEditor::grab(const ShapeHit& hit, const CurvePointer& at) {
     pressed = hit;
     lastPress = at;
-    hasMoved = false;
+    hasMoved = hasErased = false;
     dragging = true;
     shake.begin(at.timeMs);
     const int width = sheet.scale.shapeWidth(), height = static_cast<int>(sheet.scale.areaHeight + 0.5f);
