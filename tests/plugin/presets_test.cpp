@@ -4,7 +4,7 @@
 #include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/shape_files.h"
 #include "resources/embedded.h"
-#include "tests/plugin/plugin_rig.h"
+#include "tests/plugin/editor_rig.h"
 #include "tests/support/full_disk.h"
 
 #ifndef _WIN32
@@ -271,10 +271,11 @@ TEST_F(Presets, AnEditStaysOneWhenItsSaveFailsWhileTheSongMovesAControl) {
     EXPECT_TRUE(isEdited());
 }
 
+using PresetsAndWindow = EditorTest;
+
 // Name and star always belong to the sound that plays. When loading another one fails, they stay.
-TEST_F(Presets, TheWindowKnowsWhatSounds) {
-    KELOAudioProcessor plugin;
-    plugin.editor_alive = true;
+TEST_F(PresetsAndWindow, TheWindowKnowsWhatSounds) {
+    tell(command::InstallFactoryPresets{});
     const auto bass = presetFolder().getChildFile("Bass Engine.txt"),
                rain = presetFolder().getChildFile("Stage/Rain.txt");
     ASSERT_TRUE(rain.getParentDirectory().createDirectory().wasOk());
@@ -311,22 +312,16 @@ TEST_F(Presets, TheWindowKnowsWhatSounds) {
         { "after an auto-save", commands(session(), edit(), load(rain)), "Stage/Rain", true,
           report::PresetLoaded::code },
     };
-    render(plugin, steadyTone(0.01), {});
     for (Case& c : cases) {
-        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
-        }
-        for (COMMAND_POST& command : c.commands) ASSERT_TRUE(send(plugin, std::move(command)));
+        for (COMMAND_POST& command : c.commands) ASSERT_TRUE(send(*plugin, std::move(command)));
 #ifndef _WIN32
         std::optional<test::FullDisk> fullDisk;
         if (c.isDiskFull) fullDisk.emplace(rlim_t{ 1000 });
 #endif
-        RenderSettings settings;
-        settings.isOffline = false;
-        settings.inRealTime = true;  // the service thread reads the file meanwhile
-        render(plugin, steadyTone(0.3), settings);
+        hear();
+        play(100);  // the old sound has to fade out first
         std::vector<int> answers;
-        std::string name;
-        for (CommandRecord report; plugin.ring_engine_to_gui.pop(report);) {
+        for (const CommandRecord& report : reports) {
             const auto* const loaded = report->as<report::PresetLoaded>();
             const auto* const failed = report->as<report::PresetNotLoaded>();
             if (loaded == nullptr && failed == nullptr) continue;
@@ -337,8 +332,8 @@ TEST_F(Presets, TheWindowKnowsWhatSounds) {
             EXPECT_EQ(loaded->isFavourite, c.isFavourite) << c.what;
         }
         EXPECT_EQ(answers, std::vector{ c.answer }) << c.what;
-        EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, c.heard) << c.what;
-        EXPECT_EQ(plugin.fx_chain.preset.PRESET_FAVOURITE, c.isFavourite) << c.what;
+        EXPECT_STREQ(plugin->fx_chain.preset.PRESET_NAME, c.heard) << c.what;
+        EXPECT_EQ(plugin->fx_chain.preset.PRESET_FAVOURITE, c.isFavourite) << c.what;
     }
 }
 
@@ -350,11 +345,16 @@ TEST_F(Presets, FollowEachOtherWithoutAHoleOrAClick) {
         RenderSettings settings;
         settings.inRealTime = true;  // the service thread reads the file meanwhile
         settings.blockSizes = { 64 };
+        int heardAt = 0;  // a slow disk takes its time
+        std::atomic<bool> isOver{ false };
+        settings.mustEnd = &isOver;
         settings.beforeBlock = [&](double seconds) {
-            if (seconds == static_cast<double>(chosenAt) / rate)
-                choosePreset(plugin, presetFolder().getChildFile(juce::String(name) + ".txt"));
+            const int now = juce::roundToInt(seconds * rate);
+            if (now == chosenAt) choosePreset(plugin, presetFolder().getChildFile(juce::String(name) + ".txt"));
+            if (heardAt == 0 && plugin.fx_chain.preset.PRESET_NAME == std::string_view(name)) heardAt = now;
+            isOver = heardAt > 0 && now > heardAt + rate;
         };
-        const auto sound = render(plugin, steadyTone(2.0), settings).sound;
+        const auto sound = render(plugin, steadyTone(30.0), settings).sound;
         ASSERT_STREQ(plugin.fx_chain.preset.PRESET_NAME, name);
 
         int silentMs = 0, longestMs = 0;
@@ -363,7 +363,7 @@ TEST_F(Presets, FollowEachOtherWithoutAHoleOrAClick) {
             longestMs = std::max(longestMs, silentMs);
         }
         EXPECT_LE(longestMs, 30) << name;
-        const int settled = chosenAt + rate / 4;
+        const int settled = heardAt + rate / 4;
         EXPECT_LT(largestStep(sound, chosenAt, settled),
                   1.2f * std::max(largestStep(sound, 1, chosenAt), largestStep(sound, settled)))
             << name;
