@@ -8,6 +8,7 @@
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/reports.h"
 #include "engine/shapes/sg_looks.h"
+#include "plugin/commands.h"
 #include "tests/plugin/editor_rig.h"
 
 namespace tovex {
@@ -188,6 +189,15 @@ TEST_F(EditorCommands, AFeederIsAddedAndRemovedWithItsSlot) {
     tell(command::FeedSlot{ parent->settings, InputSlot::rate, false });
     EXPECT_EQ(feederOf(InputSlot::rate), -1);
     EXPECT_EQ(plugin->fx_chain.SGCHAIN.size(), count) << "the rate moves three other curves as well";
+}
+
+// A MIDI key calls it while an UNDO already waits for the service thread. No block has seen the new sound yet.
+TEST_F(EditorCommands, UndoLeavesAPresetThatHasJustBegun) {
+    tell(command::StoreKnobValue{ place("Drive"), 0.9f });
+    plugin->presets.read(presetFolder().getChildFile("INIT.txt"))->applyTo(plugin->fx_chain);
+    COMMAND_POST undo = command::UndoKnob{};
+    findCommand(undo.code)->run(*plugin, undo);
+    EXPECT_EQ(position("Drive"), 0.0f);
 }
 
 TEST_F(EditorCommands, KnobsGoBackAndForth) {
