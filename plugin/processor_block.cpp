@@ -411,13 +411,15 @@ bool KELOAudioProcessor::isWindowBehind() const noexcept {
 std::optional<KELOAudioProcessor::Peaks> KELOAudioProcessor::peaksDue(Peaks& peaks, const float* left,
                                                                       const float* right, int samples) const noexcept {
     constexpr double intervalMs = 100.0;
-    if (!fx_chain.editor.EDITOR_OPEN) return std::nullopt;
+    if (!fx_chain.editor.EDITOR_OPEN) {
+        peaks = {};
+        return std::nullopt;
+    }
     peaks.left = std::max(peaks.left, peakOf(left, samples));
     peaks.right = std::max(peaks.right, peakOf(right, samples));
     peaks.ms += 1000.0 * samples / sample_rate;
-    if (peaks.ms <= intervalMs) return std::nullopt;
-    const Peaks due = std::exchange(peaks, { .ms = peaks.ms - intervalMs });
-    return isWindowBehind() ? std::nullopt : std::optional(due);
+    if (peaks.ms <= intervalMs || isWindowBehind()) return std::nullopt;
+    return std::exchange(peaks, {});
 }
 
 void KELOAudioProcessor::ask(Wish wish) noexcept {

@@ -328,6 +328,9 @@ TEST_F(EditorCommands, AWindowThatDoesntReadMissesValuesButNoEvents) {
     EXPECT_GE(heard<report::ValueText>().size(), 2000u);
     EXPECT_LE(heard<report::InputLevel>().size(), 1u);
     EXPECT_EQ(heard<report::PresetSaved>().size(), 1u);
+    hear();
+    ASSERT_FALSE(heard<report::InputLevel>().empty());
+    EXPECT_GE(heard<report::InputLevel>().front().left, 0.25f) << "the highest peak of the meantime";
 }
 
 using StoppedHost = PluginTest;
