@@ -121,7 +121,11 @@ void KELO_OPENGL_FINAL_FX::setLearning(bool on, std::vector<MIDIMAP_Structure> m
         letGo();
         learning.title = 1.0f;
     }
-    if (on && learning.waiting >= 0) tellParent(*this, EditorCommand::flashLearn);  // a controller has arrived for it
+    // The map also changes with the preset, for example.
+    const FFX_Element* const waiting = model.find(learning.waiting);
+    if (on && waiting != nullptr &&
+        std::ranges::find(map, waiting->hostParamIndex, &MIDIMAP_Structure::MIDIMAP_HOST_POS) != map.end())
+        tellParent(*this, EditorCommand::flashLearn);
     learning.isOn = on;
     learning.map = std::move(map);
     learning.waiting = -1;

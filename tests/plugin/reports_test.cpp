@@ -135,9 +135,10 @@ TEST_F(Reports, AreSeenOnTheFace) {
 }
 
 TEST_F(Reports, LightTheSocketWhenAControlHasGotItsController) {
-    const auto showMap = [&] {
+    const auto showMap = [&](std::vector<MIDIMAP_Structure> map) {
         show({ report::MidiMap{ .isLearning = true },
-               CommandPayload(std::make_unique<std::vector<MIDIMAP_Structure>>()) });
+               CommandPayload(std::make_unique<std::vector<MIDIMAP_Structure>>(std::move(map))) });
+        test::pumpMessages();
     };
     const KELO_GUI_PRESET& strip = main->presetPanel;
     const auto isLit = [&] {
@@ -145,14 +146,17 @@ TEST_F(Reports, LightTheSocketWhenAControlHasGotItsController) {
         return picture.getPixelAt(strip.getWidth() - 3 * strip.getHeight() + 2, 2).getBrightness() > 0.7f;
     };
     show(report::PresetPanel{ .lockMode = -1 });  // without help, which would cover it
-    showMap();
+    showMap({});
     const auto& elements = main->view.elements();
     const auto knob = std::ranges::find_if(
         elements, [](const auto& element) { return element != nullptr && element->type == ElementType::knob; });
     const auto size = main->view.getLocalBounds().getBottomRight().toFloat();
-    main->view.mouseDown(test::mouseAt(main->view, face::placeOf(**knob, size).getCentre()));
-    showMap();
-    EXPECT_TRUE(test::pumpUntil(isLit));
+    const int place = (*knob)->hostParamIndex;
+    for (const int bound : { place + 1, place }) {  // a preset's own map may come first
+        main->view.mouseDown(test::mouseAt(main->view, face::placeOf(**knob, size).getCentre()));
+        showMap({ { 1, 20, bound } });
+        EXPECT_EQ(isLit(), bound == place);
+    }
 }
 
 TEST_F(Reports, AreSeenInTheShapeEditor) {
