@@ -195,7 +195,6 @@ void Engine_FX_Chain::MIDIMAP_CURRENT_VECTOR_RESET() noexcept {
 }
 
 void Engine_FX_Chain::MIDIMAP_start_learn(int host_position, int level, int index) noexcept {
-    if (host.at(host_position) == nullptr) return;
     midi.LEARN_HOST_POS = host_position, midi.LEARN_LEVEL = level, midi.LEARN_INDEX = index;
 }
 

@@ -128,14 +128,9 @@ void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData, const Engine
     structure.putInOrder(VISUAL_SG);
     visit([&] {
         SG* const edited = editor.SG_EDITOR_ON ? get_SG(editor.SG_EDITOR_ID) : nullptr;
-        const int learningControl = midi.LEARN_HOST_POS;
-        SG* const learning = learningControl >= 0 ? get_SG({ 0, midi.LEARN_LEVEL, 0, midi.LEARN_INDEX }) : nullptr;
         structure.swapInto(*this);
-        const auto addressOf = [](const SG* sg) {
-            return sg != nullptr && !sg->to_delete ? static_cast<SG_ID>(sg->settings) : noGenerator;
-        };
-        editor.SG_EDITOR_ID = addressOf(edited);
-        editor.SG_EDITOR_ON = editor.SG_EDITOR_ID != noGenerator;
+        editor.SG_EDITOR_ON = edited != nullptr && !edited->to_delete;
+        editor.SG_EDITOR_ID = editor.SG_EDITOR_ON ? static_cast<SG_ID>(edited->settings) : noGenerator;
         tree->SG_Process_Store_Value_To_Fake(editor.SG_EDITOR_ID);
 
         if (host.HOST_PARAMS.empty())
@@ -143,8 +138,6 @@ void Engine_FX_Chain::Rebuild_FX_and_send_to_GUI(bool sendViewData, const Engine
         else
             relinkHostParams(host.HOST_PARAMS, MASTER_SG_CHAIN);
         MIDIMAP_CURRENT_VECTOR_RESET();
-        if (const SG_ID learnt = addressOf(learning); learnt != noGenerator)
-            MIDIMAP_start_learn(learningControl, learnt.ID_LV, learnt.ID_SG);
         activeSlots.swap(allActive);
         NEEDS_PRE_INIT = true;
     });

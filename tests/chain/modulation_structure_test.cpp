@@ -78,7 +78,7 @@ TEST(ModulationStructure, RemovesAGeneratorWithAllThatOnlyServesIt) {
     EXPECT_THAT(names(small.chain.SGCHAIN), ElementsAre("control", "learnt"));
     EXPECT_EQ(control.settings.SGC_P[InputSlot::range], -1);
     EXPECT_EQ(control.settings.SGC_P[InputSlot::offset], 1);
-    EXPECT_EQ(small.chain.midi.LEARN_INDEX, 1) << "the controller must not be bound to another control";
+    EXPECT_EQ(small.chain.midi.LEARN_HOST_POS, -1) << "the controller must not be bound to another control";
     EXPECT_FALSE(small.chain.editor.SG_EDITOR_ON) << "what the editor showed is gone";
     small.play();
 }
