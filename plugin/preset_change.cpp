@@ -12,7 +12,7 @@ void PresetLoad::applyTo(Engine_FX_Chain& chain) noexcept {
     if (preset == nullptr) return;
     chain.HOST_PARAM_init_all_values_before_preset_Load(locks);
     preset->applyTo(chain, &locks);
-    chain.HOST_PARAM_update_all_values_after_preset_Load(false, defaultMidiMap ? &*defaultMidiMap : nullptr);
+    chain.HOST_PARAM_update_all_values_after_preset_Load(false, defaultMidiMap ? &*defaultMidiMap : nullptr, call);
 
     kqv::toolbox::txt::utf8::strncpy_0(chain.preset.PRESET_NAME, name.c_str(), sizeof chain.preset.PRESET_NAME);
     chain.preset.PRESET_FAVOURITE = isFavourite;

@@ -18,6 +18,7 @@ struct PresetLoad {
     std::unique_ptr<PreparedPreset> preset;  // null when there was an error
     UserLocks locks{};
     std::optional<std::vector<MIDIMAP_Structure>> defaultMidiMap;
+    int call = 0;  // by MIDI, see PresetState::lastCall; 0 = chosen by hand
 
     // For the window, once the preset sounds
     CommandText name;

@@ -202,13 +202,8 @@ void Presets::load(const Call& call) {
         const auto learnt = chain.midi.MIDIMAP;
         const bool areKept = !learnt.empty() && chain.midi.LEARN_PANEL_VALUE != 0;
         if (areKept) load->defaultMidiMap.reset();
-        // Reading the file takes longer than the first note of a bar waits: keys and controllers that came with the
-        // call, or since, have the last word.
-        std::vector<std::pair<KELO_HOST_PARAM*, float>> played;
-        for (const auto& control : chain.host.HOST_PARAMS)
-            if (control->playedAfter >= call.choice) played.emplace_back(control.get(), control->position());
+        load->call = call.choice;
         load->applyTo(chain);
-        for (const auto& [control, position] : played) control->setFromEngine(position);
         if (areKept) chain.MIDIMAP_restore(learnt);
         bridge.cut();
     };

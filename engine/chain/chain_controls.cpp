@@ -124,8 +124,9 @@ void Engine_FX_Chain::HOST_PARAM_init_all_values_before_preset_Load(const UserLo
     }
 }
 
-void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
-    bool force, const std::vector<MIDIMAP_Structure>* defaultMap) noexcept {
+void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(bool force,
+                                                                     const std::vector<MIDIMAP_Structure>* defaultMap,
+                                                                     int call) noexcept {
     if (!midi.KEEP_MIDI_LEARN || force) {
         MIDIMAP_CURRENT_VECTOR_RESET();
         if (midi.MIDIAUTO && defaultMap != nullptr) MIDIMAP_restore(*defaultMap);
@@ -138,13 +139,17 @@ void Engine_FX_Chain::HOST_PARAM_update_all_values_after_preset_Load(
         return parameter.HP_LAST_HOST_MS != 0 && now - parameter.HP_LAST_HOST_MS < 10000 &&
                secondsPlayed - parameter.lastHostSeconds < 10.0;
     };
+    // Reading the file takes longer than the first note of a bar waits.
+    const auto isPlayed = [call](const KELO_HOST_PARAM& parameter) {
+        return call != 0 && parameter.playedAfter >= call;
+    };
     for (const auto& parameter : host.HOST_PARAMS) {
         // A project leaves it as it was last played, so that only a press that no block has heard is taken back.
         if (!force && isOutsidePresets(masterOf(*parameter))) continue;
         SG* generator = generatorOf(*parameter);
         const float position = generator != nullptr ? generator->settings.SG_GUI_POS_CURRENT_IN : 0.0f;
         if (generator != nullptr) masterOf(*parameter)->settings.SG_GUI_POS_CURRENT_IN = position;
-        if (force || parameter->HP_IS_CHOICE || !isAutomated(*parameter)) {
+        if (force || (!isPlayed(*parameter) && (parameter->HP_IS_CHOICE || !isAutomated(*parameter)))) {
             parameter->setFromEngine(position);
             parameter->HP_LAST_HOST_MS = 0;
         }
@@ -285,7 +290,7 @@ void Engine_FX_Chain::takeMidi(const SliceAudio& audio) noexcept {
                 parameter.HP_IS_CHOICE
                     ? positionOfStep(quantize_01(move->position, parameter.HP_STEPS), parameter.HP_STEPS)
                     : move->position);
-            parameter.playedAfter = preset.lastCall;
+            if (!isReset(*move)) parameter.playedAfter = preset.lastCall;
             noticeMove(*this, masterOf(parameter), false);
         }
     }

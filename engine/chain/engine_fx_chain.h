@@ -184,9 +184,10 @@ public:
     /// Takes over what has moved. `force`: also what hasn't. `playing`: the host's transport runs.
     void HOST_PARAM_update_from_host(bool force, bool playing) noexcept;                      // [audio]
     void HOST_PARAM_init_all_values_before_preset_Load(const UserLocks& userLocks) noexcept;  // [audio]
-    /// `force`: the state of a project, which wins over what the host plays. `defaultMap`: see set_MIDIAUTO_ON. [audio]
-    void HOST_PARAM_update_all_values_after_preset_Load(bool force,
-                                                        const std::vector<MIDIMAP_Structure>* defaultMap) noexcept;
+    /// `force`: the state of a project, which wins over what the host plays. `defaultMap`: see set_MIDIAUTO_ON. `call`:
+    /// the number of a preset that MIDI has called, which leaves what has been played with the call or since. [audio]
+    void HOST_PARAM_update_all_values_after_preset_Load(bool force, const std::vector<MIDIMAP_Structure>* defaultMap,
+                                                        int call = 0) noexcept;
     /// Position of a master's float parameter, taken over at once; 0.5 when there is none.
     float get_HOST_PARAM_shape_morph(int master_index) noexcept;  // [audio]
     /// Reports to the host what the engine has moved. The host may call back at once, so never call this inside the

@@ -705,6 +705,30 @@ TEST_F(Playing, ANoteThatComesWithTheCallTunesThePreset) {
     EXPECT_EQ(noteAfter({ { 0.01, note }, { 0.05, call } }), noteAfter({ { 0.05, call } })) << "the preset's own";
 }
 
+// When a song starts, many hosts send each controller's place in it, or put it to rest if the song doesn't move it.
+TEST_F(Playing, AControllerThatComesWithTheCallMovesThePreset) {
+    { const KELOAudioProcessor firstStart; }
+    ASSERT_TRUE(
+        presetFolder().getChildFile("Voice Gnome.txt").copyFileTo(presetFolder().getChildFile("=C3 Gnome.txt")));
+    const float own = storedTalk("=C3 Gnome");
+    for (const auto& [sent, talk] : { std::pair(96, 0.75f), { 0, own } }) {
+        KELOAudioProcessor plugin;
+        plugin.set_ZARN_Preference(Preference::midiPresets, true, nullptr);
+        auto& chain = plugin.fx_chain;
+        const int place = control(plugin, "Talk").getParameterIndex();
+        const SG_ID address =
+            chain.MASTER_SG_CHAIN[static_cast<std::size_t>(chain.host.at(place)->HP_MASTER_INDEX)]->settings;
+        chain.MIDIMAP_start_learn(place, address.ID_LV, address.ID_SG);
+        RenderSettings settings;
+        settings.midi = { { 0.0, juce::MidiMessage::controllerEvent(1, 1, 50) },
+                          { 0.05, juce::MidiMessage::noteOn(2, 60, 0.5f) },
+                          { 0.05, juce::MidiMessage::controllerEvent(1, 1, sent) } };
+        render(plugin, steadyTone(0.1), settings);
+        EXPECT_STREQ(chain.preset.PRESET_NAME, "=C3 Gnome");
+        EXPECT_NEAR(control(plugin, "Talk").getValue(), talk, 1e-4f) << sent;
+    }
+}
+
 // Nobody can answer the window's question while playing.
 TEST_F(Playing, APresetCalledByMidiLeavesTheLearntKnobs) {
     { const KELOAudioProcessor firstStart; }
