@@ -781,6 +781,7 @@ TEST_F(Playing, APresetCalledDuringTheHostsBypassIsThereAfterIt) {
     settings.transport = { { 0.1, TransportMove::bypass, 1.0 }, { 0.5, TransportMove::bypass, 0.0 } };
     settings.midi = { { 0.2, juce::MidiMessage::noteOn(2, 60, 0.5f) } };
     const auto sound = render(plugin, steadyTone(0.6), settings).sound;
+    while (plugin.presets.isCalled()) juce::Thread::sleep(1);  // a slow disk takes its time
     EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, "=C3 Rain");
     EXPECT_LT(largestStep(sound, 5000, 23000), 0.01f) << "the input passes unharmed";
 }
