@@ -124,6 +124,17 @@ void KELOAudioProcessorEditor::setScaleFactor(float pixelsPerUnit) {
     if (getParentComponent() != nullptr) scaledSize = size;  // JUCE's frame is about to give the old size back
 }
 
+/// JUCE's frame around this window leaves the question below to it.
+void KELOAudioProcessorEditor::parentHierarchyChanged() {
+    if (auto* const frame = getParentComponent()) frame->setInterceptsMouseClicks(false, true);
+}
+
+/// JUCE asks this when the mouse has done something in this window, before it looks for others that may cover it.
+bool KELOAudioProcessorEditor::hitTest(int, int) {
+    uncover(*this);
+    return true;
+}
+
 // ------------------------------------------------------------------------------------------------ time
 
 /// The slow clock. While the window shows, frames take over.
@@ -132,7 +143,6 @@ void KELOAudioProcessorEditor::timerCallback() {
     endLostDrag();
     if (!isOnScreen(*this)) return tick();
     ticks.wake();
-    uncoverUnderPointer(*this);
     settleKeys();
     if (ticksToFetch > 0) {
         --ticksToFetch;

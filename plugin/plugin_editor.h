@@ -27,6 +27,8 @@ public:
 
     void resized() override;
     void setScaleFactor(float pixelsPerUnit) override;
+    void parentHierarchyChanged() override;
+    bool hitTest(int x, int y) override;
     bool keyPressed(const juce::KeyPress& key) override;
     void focusOfChildComponentChanged(FocusChangeType) override { settleKeys(); }
 

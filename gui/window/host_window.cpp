@@ -94,36 +94,10 @@ bool hasHostKeys(const juce::Component& component) {
     return hasKeys;
 }
 
-/// Only a window that JUCE takes for covered asks the X server.
-void uncoverUnderPointer(const juce::Component& component) {
-    const auto& desktop = juce::Desktop::getInstance();
-    int first = desktop.getNumComponents() - 1;
-    while (first >= 0 && desktop.getComponent(first)->isAlwaysOnTop()) --first;  // menus
+void uncover(const juce::Component& component) {
     auto* const peer = component.getPeer();
-    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
-    const auto keys = juce::ModifierKeys::currentModifiers;
-    if (peer == nullptr || display == nullptr || first < 0 || desktop.getComponent(first) == &peer->getComponent() ||
-        keys.isAnyMouseButtonDown())
-        return;
-    Window pointed = 0;
-    juce::Point<int> place;
-    {
-        const juce::XWindowSystemUtilities::ScopedXLock lock;
-        for (Window root = 0, inside = DefaultRootWindow(display); inside != 0;) {
-            pointed = inside;
-            int x = 0, y = 0;
-            unsigned held = 0;
-            if (juce::X11Symbols::getInstance()->xQueryPointer(display, pointed, &root, &inside, &x, &y, &place.x,
-                                                               &place.y, &held) == 0)
-                return;
-        }
-    }
-    if (pointed != reinterpret_cast<Window>(peer->getNativeHandle())) return;
-    peer->handleBroughtToFront();
-    using Mouse = juce::MouseInputSource;  // which would only notice at its next movement
-    peer->handleMouseEvent(Mouse::InputSourceType::mouse,
-                           place.toFloat() / static_cast<float>(peer->getPlatformScaleFactor()), keys,
-                           Mouse::defaultPressure, Mouse::defaultOrientation, juce::Time::currentTimeMillis());
+    const bool isBlocked = component.isCurrentlyBlockedByAnotherModalComponent();  // JUCE would raise that one instead
+    if (peer != nullptr && !isBlocked) peer->handleBroughtToFront();
 }
 
 bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {
@@ -202,7 +176,7 @@ bool hasHostKeys(const juce::Component& component) {
     return peer != nullptr && GetForegroundWindow() == GetAncestor(static_cast<HWND>(peer->getNativeHandle()), GA_ROOT);
 }
 
-void uncoverUnderPointer(const juce::Component&) {}
+void uncover(const juce::Component&) {}
 
 bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;
@@ -225,7 +199,7 @@ void raiseFileDialog(const juce::String&) {}
 void keepErrorsFromHost() {}
 void handleWaitingEvents() {}
 void takeKeys(const juce::Component&, bool) {}
-void uncoverUnderPointer(const juce::Component&) {}
+void uncover(const juce::Component&) {}
 bool hasHostKeys(const juce::Component&) {
     return false;  // a click gives them to the view that was clicked, for good
 }

@@ -13,9 +13,9 @@ void takeKeys(const juce::Component& window, bool wanted);
 /// answer.
 bool hasHostKeys(const juce::Component& window);
 
-/// For a window with others open beside it. On Linux, JUCE takes all windows inside hosts' windows for a pile: hover
-/// and wheel would go to the one that was clicked last, wherever the pointer is. This lifts the one under the pointer.
-void uncoverUnderPointer(const juce::Component& window);
+/// To be called when the mouse has done something in this window. On Linux, JUCE takes all windows inside those of hosts
+/// for a pile: hover and wheel would go to the one that was opened or clicked last, wherever the pointer is.
+void uncover(const juce::Component& window);
 
 /// Passes on a key that nothing in this window uses. False where the system does so when `keyPressed` returns false.
 bool passKeyToHost(const juce::Component& window, const juce::KeyPress& key);

@@ -319,19 +319,13 @@ TEST_F(PlainHost, TheWheelTurnsTheKnobUnderThePointerWhicheverWindowIsTheNewest)
     first.attach();
     second.attach(450);
     ASSERT_TRUE(loop.runUntil([&] { return isPainted(first) && isPainted(second); }));
+    const auto openGestures = [&] { return first.controls.openGestures() + second.controls.openGestures(); };
     for (const Track* const pointed : { &first, &second }) {
-        const auto size = pointed->frame->pluginSize();
-        constexpr float x = 0.6f, y = 0.77f;  // on a knob
-        XWarpPointer(loop.display, 0, pointed->frame->pluginWindow(), 0, 0, 0, 0,
-                     static_cast<int>(x * static_cast<float>(size.getWidth())),
-                     static_cast<int>(y * static_cast<float>(size.getHeight())));
-        XFlush(loop.display);
-        loop.run(500);
         constexpr unsigned wheelUp = 4;
-        Mouse{ loop, *pointed }.send(ButtonPress, x, y, 0, wheelUp);
-        EXPECT_TRUE(loop.runUntil([&] { return first.controls.openGestures() + second.controls.openGestures() > 0; }));
+        Mouse{ loop, *pointed }.send(ButtonPress, 0.6f, 0.77f, 0, wheelUp);  // over a knob
+        EXPECT_TRUE(loop.runUntil([&] { return openGestures() > 0; }));
         EXPECT_EQ(pointed->controls.openGestures(), 1);
-        loop.run(700);  // the turn ends
+        EXPECT_TRUE(loop.runUntil([&] { return openGestures() == 0; })) << "the turn ends";
     }
 }
 
