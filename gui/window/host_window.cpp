@@ -47,6 +47,20 @@ void withHostWindow(const juce::Component& component, Visit visit) {
     if (const Window host = hostWindowOf(display, own); host != 0 && host != own) visit(display, host);
 }
 
+/// While the keys were the host's, JUCE has missed the release of the Shift key that was held for a click. Until the
+/// mouse moves, Escape would count as Shift and Escape.
+void noticeReleasedKeys(Display* display, Window window) {
+    Window root = 0, child = 0;
+    int x = 0, y = 0;
+    unsigned held = 0;
+    juce::X11Symbols::getInstance()->xQueryPointer(display, window, &root, &child, &x, &y, &x, &y, &held);
+    using Keys = juce::ModifierKeys;
+    const int released = ((held & ShiftMask) == 0 ? Keys::shiftModifier : 0) |
+                         ((held & ControlMask) == 0 ? Keys::ctrlModifier : 0) |
+                         ((held & Mod1Mask) == 0 ? Keys::altModifier : 0);
+    Keys::currentModifiers = Keys::currentModifiers.withoutFlags(released);
+}
+
 }  // namespace
 
 void keepErrorsFromHost() {
@@ -75,7 +89,10 @@ void takeKeys(const juce::Component& component, bool wanted) {
         XWindowAttributes now{};
         if (x11.xGetWindowAttributes(display, own, &now) == 0) return;
         const long mask = wanted ? now.your_event_mask | keys : now.your_event_mask & ~keys;
-        if (mask != now.your_event_mask) x11.xSelectInput(display, own, mask);
+        if (mask != now.your_event_mask) {
+            x11.xSelectInput(display, own, mask);
+            if (wanted) noticeReleasedKeys(display, own);
+        }
         if (!wanted && component.getPeer()->isFocused()) {
             x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
             x11.xFlush(display);

@@ -111,7 +111,7 @@ public:
         return taker.getWantsKeyboardFocus() && taker.isShowing() ? &taker : nullptr;
     }
     bool keyPressed(const juce::KeyPress& key) override {
-        // Whatever else is held: JUCE may have missed the release of the Shift key that was down when this was asked.
+        // Whatever else is held: the Shift key may still be down from the click that has asked this.
         const bool isOk = key.isKeyCode(juce::KeyPress::returnKey), isCancel = key.isKeyCode(juce::KeyPress::escapeKey);
         if (isOk || isCancel) finish(isOk);
         return isOk || isCancel;

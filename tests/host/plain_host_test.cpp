@@ -47,6 +47,13 @@ protected:
         home.getChildFile(".config/ZARN Audio/ZARN Tovex/Preferences/last_resized_H.txt").deleteFile();
     }
 
+    bool hasKeys(Window window) const {
+        Window focused = 0;
+        int revert = 0;
+        XGetInputFocus(loop.display, &focused, &revert);
+        return focused == window;
+    }
+
     static inline const juce::File home = juce::File::createTempFile("host"),
                                    presets = home.getChildFile(".config/ZARN Audio/ZARN Tovex/Presets");
     /// A server that only tests use starts anew when its last program disconnects, and refuses the next test meanwhile.
@@ -276,12 +283,6 @@ TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
     track.makeView();
     track.attach();
     ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
-    const auto hasKeys = [&](Window window) {
-        Window focused = 0;
-        int revert = 0;
-        XGetInputFocus(loop.display, &focused, &revert);
-        return focused == window;
-    };
     const auto giveKeysToHost = [&] {
         XSetInputFocus(loop.display, track.frame->window, RevertToParent, CurrentTime);
         XSync(loop.display, 0);
@@ -306,6 +307,23 @@ TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
     giveKeysToHost();  // the player has clicked into a text of the host's
     loop.run(1000);
     EXPECT_TRUE(hasKeys(track.frame->window));
+}
+
+// The host gets the release of Shift, since the window has no keys before the click.
+TEST_F(PlainHost, EscapeClosesAShapeEditorThatAClickWithShiftHasOpened) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    track.makeView();
+    track.attach();
+    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    const Mouse mouse{ loop, track };
+    constexpr float x = 0.42f, y = 0.4f;  // on a curve
+    mouse.send(ButtonPress, x, y, ShiftMask);
+    mouse.send(ButtonRelease, x, y, ShiftMask | Button1Mask);
+    loop.run(500);  // each click gets the keys for a moment
+    ASSERT_TRUE(loop.runUntil([&] { return hasKeys(track.frame->pluginWindow()); }));
+    mouse.send(KeyPress, x, y, 0, XKeysymToKeycode(loop.display, XK_Escape));  // X lays keys out like buttons
+    EXPECT_TRUE(loop.runUntil([&] { return hasKeys(track.frame->window); }));
 }
 
 // JUCE takes the windows of two instances for a pile, with the one on top that was opened or clicked last.
