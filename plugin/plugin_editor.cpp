@@ -172,8 +172,7 @@ void KELOAudioProcessorEditor::settleKeys() {
     const KeyState now{ hasKeyboardFocus(true) ||
                             juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0,
                         juce::Desktop::getInstance().getMouseButtonClickCounter(), keyTaker() };
-    const bool hasStarted = now.areWanted && !keyState.areWanted;
-    if (now.clicks != keyState.clicks || now.taker != keyState.taker || hasStarted) ticksToFetch = 3;
+    if (now.clicks != keyState.clicks || now.taker != keyState.taker) ticksToFetch = 3;
     if (std::exchange(keyState, now) != now) unsettledTicks = 3;
     if (unsettledTicks > 0) {
         --unsettledTicks;

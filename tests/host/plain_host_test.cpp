@@ -47,6 +47,10 @@ protected:
         home.getChildFile(".config/ZARN Audio/ZARN Tovex/Preferences/last_resized_H.txt").deleteFile();
     }
 
+    void giveKeysTo(Window window) const {
+        XSetInputFocus(loop.display, window, RevertToParent, CurrentTime);
+        XSync(loop.display, 0);
+    }
     bool hasKeys(Window window) const {
         Window focused = 0;
         int revert = 0;
@@ -231,6 +235,13 @@ struct Mouse {
         XSendEvent(loop.display, target, 0, 0, &event);
         XFlush(loop.display);
     }
+    /// For what asks where the pointer is.
+    void place(float x, float y) const {
+        const auto size = track.frame->pluginSize();
+        XWarpPointer(loop.display, 0, track.frame->pluginWindow(), 0, 0, 0, 0,
+                     static_cast<int>(x * static_cast<float>(size.getWidth())),
+                     static_cast<int>(y * static_cast<float>(size.getHeight())));
+    }
     /// Drags the knob in the middle of the face, and doesn't release it.
     bool drag() const {
         loop.run(1100);  // sooner after the last press, this one could be the second half of a double-click
@@ -283,17 +294,11 @@ TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
     track.makeView();
     track.attach();
     ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
-    const auto giveKeysToHost = [&] {
-        XSetInputFocus(loop.display, track.frame->window, RevertToParent, CurrentTime);
-        XSync(loop.display, 0);
-    };
     const Window plugin = track.frame->pluginWindow();
-    const auto size = track.frame->pluginSize();
-    constexpr float x = 0.42f, y = 0.4f;  // on a curve
-    XWarpPointer(loop.display, 0, plugin, 0, 0, 0, 0, static_cast<int>(x * static_cast<float>(size.getWidth())),
-                 static_cast<int>(y * static_cast<float>(size.getHeight())));
-    loop.run(1100);
     const Mouse mouse{ loop, track };
+    constexpr float x = 0.42f, y = 0.4f;  // on a curve
+    mouse.place(x, y);
+    loop.run(1100);
     for (const int type : { ButtonPress, ButtonRelease, ButtonPress, ButtonRelease })
         mouse.send(type, x, y, type == ButtonRelease ? Button1Mask : 0);
     loop.run(1500);
@@ -301,12 +306,33 @@ TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
     mouse.send(ButtonPress, x, y, 0);
     mouse.send(ButtonRelease, x, y, Button1Mask);
     loop.run(30);
-    giveKeysToHost();
+    giveKeysTo(track.frame->window);
     EXPECT_TRUE(loop.runUntil([&] { return hasKeys(plugin); }));
     loop.run(1000);
-    giveKeysToHost();  // the player has clicked into a text of the host's
+    giveKeysTo(track.frame->window);  // the player has clicked into a text of the host's
     loop.run(1000);
     EXPECT_TRUE(hasKeys(track.frame->window));
+}
+
+TEST_F(PlainHost, AQuestionThatFollowsAMenuEntryChosenByKeysKeepsTheKeys) {
+    const PluginFile file(TOVEX_VST3);
+    Track track(file, loop);
+    track.makeView();
+    track.attach();
+    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    const Mouse mouse{ loop, track };
+    constexpr float x = 0.6f, y = 0.4f;  // on a curve
+    constexpr unsigned rightButton = 3;
+    mouse.place(x, y);
+    mouse.send(ButtonPress, x, y, 0, rightButton);
+    mouse.send(ButtonRelease, x, y, Button3Mask, rightButton);
+    loop.run(1000);
+    for (const KeySym key : { XK_Up, XK_Up, XK_Return }) {  // "Start With This Morph"
+        mouse.send(KeyPress, x, y, 0, XKeysymToKeycode(loop.display, key));
+        loop.run(50);
+    }
+    giveKeysTo(track.frame->window);
+    EXPECT_TRUE(loop.runUntil([&] { return hasKeys(track.frame->pluginWindow()); }));
 }
 
 // The host gets the release of Shift, since the window has no keys before the click.
