@@ -3,8 +3,8 @@
 #include "engine/chain/preset_automation.h"
 #include "engine/chain/preset_file.h"
 #include "engine/chain/preset_folder_lock.h"
-#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/found_files.h"
+#include "engine/dsp/toolbox/trash.h"
 
 namespace tovex {
 

@@ -1,11 +1,11 @@
 #include "gui/presets/preset_desk.h"
 
 #include "engine/chain/messages/midi_messages.h"
-#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/trash.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 // Packs and the factory presets.
-#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/trash.h"
 #include "gui/presets/preset_desk.h"
 
 #include <cstdlib>

@@ -3,12 +3,12 @@
 #include "engine/chain/preset_file.h"
 #include "engine/chain/preset_folder_lock.h"
 #include "engine/dsp/toolbox/archive_reader.h"
-#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/foreign_text.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/trash.h"
 
 #include <algorithm>
 #include <optional>

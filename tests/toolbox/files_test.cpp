@@ -4,6 +4,7 @@
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/notices.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/trash.h"
 #include "tests/support/full_disk.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,6 @@
 // The trash as file managers keep it: the file itself, and beside it a note of where it was.
-#include "engine/dsp/toolbox/file_manager.h"
+#include "engine/dsp/toolbox/trash.h"
+
 #include "engine/dsp/toolbox/files.h"
 
 #include <juce_core/juce_core.h>

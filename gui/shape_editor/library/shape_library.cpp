@@ -1,9 +1,9 @@
 #include "gui/shape_editor/library/shape_library.h"
 
-#include "engine/dsp/toolbox/file_manager.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/found_files.h"
 #include "engine/dsp/toolbox/paths.h"
+#include "engine/dsp/toolbox/trash.h"
 #include "engine/dsp/toolbox/xml.h"
 #include "engine/shapes/shape_files.h"
 
