@@ -206,7 +206,7 @@ constexpr Row rows[] = {
     { "Bass Engine",    'B', 10, chop,      15, hum,     20, 20, sway,     0,   0, asleep,    0, ringing12, 45, 100 },
     { "Bass Fuzz",      'B',  7, sixteen,   50, hum,     30, 40, sway,     0, 100, asleep,    0, off,       48,  96 },
     { "Bass Gallop",    'B',  7, gallop,    67, answer,  30, 20, sway,     0,  15, asleep,    0, off,       48, 100 },
-    { "Bass Growl",     'B',  7, eight,      5, talk,    50, 35, sway,     0,  60, deep,     100, off,      48, 100 },
+    { "Bass Growl",     'B',  7, eight,      5, talk,    50, 35, sway,     0,  60, deep,     100, off,      48,  94 },
     { "Bass Octaver",   'B',  7, heart,      5, sweep,   20, 30, sway,     0,   0, deep,     100, off,      48, 100 },
     { "Bass Pump",      'B',  7, pump,      55, sweep,   20, 20, sway,     0,  20, asleep,    0, off,       48, 100 },
     { "Bass Steps",     'B',  7, tresillo,  40, answer,  25, 30, sway,     0,  10, under,    30, off,       48, 100 },
