@@ -88,7 +88,7 @@ Heard listen(const Sounds& sounds, std::string_view preset, const std::vector<Tu
     return heard;
 }
 
-constexpr double initLimitLu = 1.6, limitLu = 6.0, peakLimitDb = 4.0;
+constexpr double initLimitLu = 1.6, softestLu = -6.5, loudestLu = 3.5, peakLimitDb = 4.0;
 constexpr double leastInitMovementDb = 5.0, leastDifferenceDb = 3.5;
 bool isJudging = false, holdsLimits = true;
 
@@ -99,7 +99,7 @@ char markBelow(double value, double least) {
     return isEnough ? ' ' : '!';
 }
 
-void printLevels(const Sounds& sounds, const Heard& heard, double limit = limitLu) {
+void printLevels(const Sounds& sounds, const Heard& heard, double softest = softestLu, double loudest = loudestLu) {
     std::vector<double> loudness, peaks;
     for (std::size_t i = 0; i < sounds.size(); ++i) {
         const auto dry = withoutStart(sounds[i].dry, sounds[i].bpm);
@@ -108,7 +108,7 @@ void printLevels(const Sounds& sounds, const Heard& heard, double limit = limitL
     }
     std::sort(loudness.begin(), loudness.end());
     const double peak = *std::max_element(peaks.begin(), peaks.end());
-    const bool isWithin = !isJudging || (loudness.front() > -limit && loudness.back() < limit && peak < peakLimitDb);
+    const bool isWithin = !isJudging || (loudness.front() > softest && loudness.back() < loudest && peak < peakLimitDb);
     holdsLimits &= isWithin;
     std::printf("%c %+5.1f %+5.1f %+5.1f LU  peak %+5.1f", isWithin ? ' ' : '!', loudness.front(),
                 loudness[loudness.size() / 2], loudness.back(), peak);
@@ -129,7 +129,7 @@ void printInit(const Sounds& sounds, const Heard& heard) {
         least = std::min(least, movement);
     }
     std::printf("%-20s", "INIT");
-    printLevels(sounds, heard, initLimitLu);
+    printLevels(sounds, heard, -initLimitLu, initLimitLu);
     std::printf(" %c moves %4.1f dB, at least %4.1f\n", markBelow(least, leastInitMovementDb),
                 sum / static_cast<double>(sounds.size()), least);
 }
