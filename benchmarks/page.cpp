@@ -1,6 +1,8 @@
 // Prints what everything costs as a page to read: first the ten figures that a musician feels, then all others. It
 // takes the options of the benchmark library; with --benchmark_filter=WORDS it prints only what matches.
 
+#include "tools/host/plugin_file.h"
+
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -109,6 +111,7 @@ int main(int argc, char** argv) {
         std::none_of(argv, argv + argc, [](std::string_view word) { return word.starts_with("--benchmark_filter"); });
     benchmark::Initialize(&argc, argv);
     if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 1;
+    tovex::prepareScreen();
     if (isWhole) {
         std::puts("What a musician feels, at 48 kHz\n");
         for (const Headline& row : headlines) {
