@@ -189,6 +189,7 @@ constexpr ReportRow rows[] = {
         deskOf(m).saveAnswered(std::move(record));
     }>(),
     at<[](Main& m, const report::PresetLoaded& r, COMMAND_POST& record) {
+        if (!r.isKept) m.view.presetLoaded();
         deskOf(m).presetLoaded(r, textFromBytes(record.text.c_str()));
     }>(),
     at<[](Main& m, const report::PresetMoved&) { deskOf(m).presetMoved(); }>(),

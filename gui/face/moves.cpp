@@ -109,4 +109,8 @@ void Moves::follow() {
     }
 }
 
+void Moves::forgetStarts() noexcept {
+    for (Move& move : open) move.undo = withoutUndo;
+}
+
 }  // namespace tovex::face

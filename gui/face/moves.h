@@ -30,6 +30,8 @@ public:
     bool isOpen() const noexcept { return !open.empty(); }
     /// After a new element list: ends the movements whose control no longer exists, and continues the others.
     void follow();
+    /// Another preset sounds: UNDO of what is still held would bring back a position of the old one.
+    void forgetStarts() noexcept;
 
     /// The control's position as the host knows it, or the element's own value if it has no host parameter.
     float positionOf(int element) const noexcept;

@@ -31,6 +31,7 @@ public:
     void setEngineRunning(bool running);
     void setShown(int index, bool shown);
     void setLearning(bool on, std::vector<MIDIMAP_Structure> map);
+    void presetLoaded() noexcept { moves.forgetStarts(); }
 
     // --- From the window
     void setLockMode(int mode);  // 0 none, 1..3, 4 the user's own

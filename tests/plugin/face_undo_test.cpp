@@ -181,5 +181,30 @@ TEST_F(FaceUndo, TakesEachActionBackAsAWhole) {
     }
 }
 
+// A song calls it by a MIDI key, whatever the player is doing.
+TEST_F(FaceUndo, LeavesAPresetThatHasBegunWhileAKnobWasHeld) {
+    const auto& elements = main->view.elements();
+    const auto knob = std::ranges::find_if(elements, [](const auto& element) {
+        return element != nullptr && element->visible && face::isKnob(*element) && face::isInPresets(*element);
+    });
+    ASSERT_NE(knob, elements.end());
+    auto& control = *plugin->fx_chain.host.at((*knob)->hostParamIndex);
+    const float presets = control.position();
+    control.setFromEditor(0.3f);
+    settle();
+
+    const auto at = placeOn(**knob, 0.5f, 0.5f), to = at.translated(0.0f, -30.0f);
+    press(at);
+    main->view.mouseDrag(test::mouseAt(main->view, to, at));
+    settle();
+    ASSERT_GT(control.position(), 0.3f);
+    plugin->presets.read(presetFolder().getChildFile("INIT.txt"))->applyTo(plugin->fx_chain);
+    settle();
+    release(to, at);
+    settle();
+    undo();
+    EXPECT_EQ(control.position(), presets);
+}
+
 }  // namespace
 }  // namespace tovex
