@@ -479,7 +479,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseUp(const juce::MouseEvent& event) {
         zoomOut();
     }
     look(event.position, event.mods);
-    updateMouseCursor();  // JUCE does it only with the next move
+    juce::Desktop::getInstance().getMainMouseSource().triggerFakeMove();  // shows the new cursor
 }
 
 void KELO_SG_EDITOR_CURVE_GL::mouseWheelMove(const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel) {
