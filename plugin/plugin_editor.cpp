@@ -172,7 +172,11 @@ void KELOAudioProcessorEditor::settleKeys() {
     const KeyState now{ hasKeyboardFocus(true) ||
                             juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0,
                         juce::Desktop::getInstance().getMouseButtonClickCounter(), keyTaker() };
-    if (now.clicks != keyState.clicks || now.taker != keyState.taker) ticksToFetch = 3;
+    const bool isNew = now.taker != keyState.taker;
+    if (now.clicks != keyState.clicks || isNew) {
+        ticksToFetch = 3;
+        isTakerNew = isNew;
+    }
     if (std::exchange(keyState, now) != now) unsettledTicks = 3;
     if (unsettledTicks > 0) {
         --unsettledTicks;
@@ -185,11 +189,13 @@ juce::Component* KELOAudioProcessorEditor::keyTaker() const {
 }
 
 /// The window manager gives the keyboard to the host's window at each click, sometimes after a component here has taken
-/// it. Only where the mouse still is: otherwise the player may already be typing in the host's window.
+/// it. After a click only where the mouse still is: otherwise the player may already be typing in the host's window.
+/// What has just opened gets them anyway: the menu that led to it may reach beyond this window.
 void KELOAudioProcessorEditor::fetchKeys() {
     auto* const taker = keyTaker();
     auto* const peer = getPeer();
-    if (taker == nullptr || peer == nullptr || peer->isFocused() || !isMouseOver(true) || !hasHostKeys(*this)) return;
+    if (taker == nullptr || peer == nullptr || peer->isFocused()) return;
+    if ((!isTakerNew && !isMouseOver(true)) || !hasHostKeys(*this)) return;
     peer->grabFocus();  // JUCE may not have noticed that this window has lost it
     taker->grabKeyboardFocus();
 }

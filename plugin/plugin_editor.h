@@ -77,6 +77,7 @@ private:
     };
     KeyState keyState;
     int unsettledTicks = 3, ticksToFetch = 0, ticksSinceAsked = 0;
+    bool isTakerNew = false;  // why keys are fetched: not only for a click
 
     bool isHostRunning = true;
     int chosenHeight = 0;  // by the player, in this window or the last one; 0 = never
