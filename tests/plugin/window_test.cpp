@@ -280,21 +280,33 @@ TEST_F(EditorWithFileDialog, AClickBringsTheDialogBack) {
     KELOAudioProcessor plugin;
     const auto window = open(plugin);
     auto& peer = *window->getPeer();
-    const auto isCovered = [own = static_cast<HWND>(peer.getNativeHandle())] {
+    const HWND own = static_cast<HWND>(peer.getNativeHandle());
+    const auto isCovered = [own] {
         HWND above = dialog();
         while (above != nullptr && above != own) above = GetWindow(above, GW_HWNDPREV);
         return above == own;
     };
+    const auto move = [](HWND moved, HWND order) {
+        SetWindowPos(moved, order, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    };
+    const auto rest = [] {
+        const auto start = juce::Time::getMillisecondCounter();
+        test::pumpUntil([=] { return juce::Time::getMillisecondCounter() - start > 300; });
+    };
     // Where it has just opened, it still comes to the front by itself.
     ASSERT_TRUE(test::pumpUntil([&] {
-        SetWindowPos(dialog(), HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-        const auto start = juce::Time::getMillisecondCounter();
-        return test::pumpUntil([=] { return juce::Time::getMillisecondCounter() - start > 300; }) && isCovered();
+        move(dialog(), HWND_BOTTOM);
+        rest();
+        return isCovered();
     }));
-    for (const int button : { int{ juce::ModifierKeys::leftButtonModifier }, 0 })
-        peer.handleMouseEvent(juce::MouseInputSource::InputSourceType::mouse, { 50.0f, 50.0f }, button, 0.0f, 0.0f,
-                              juce::Time::currentTimeMillis());
-    EXPECT_TRUE(test::pumpUntil([&] { return !isCovered(); }));
+    EXPECT_TRUE(test::pumpUntil([&] {
+        move(own, HWND_TOP);  // windows of tests that run side by side may lie over it, and would get the click
+        for (const int button : { int{ juce::ModifierKeys::leftButtonModifier }, 0 })
+            peer.handleMouseEvent(juce::MouseInputSource::InputSourceType::mouse, { 50.0f, 50.0f }, button, 0.0f, 0.0f,
+                                  juce::Time::currentTimeMillis());
+        rest();
+        return !isCovered();
+    }));
 }
 
 #endif
