@@ -327,7 +327,7 @@ TEST_F(PlainHost, AQuestionThatFollowsAMenuEntryChosenByKeysKeepsTheKeys) {
     mouse.send(ButtonPress, x, y, 0, rightButton);
     mouse.send(ButtonRelease, x, y, Button3Mask, rightButton);
     loop.run(1000);
-    mouse.place(x, 1.3f);  // the menu reaches beyond the window
+    mouse.place(x, 1.3f);                                   // the menu reaches beyond the window
     for (const KeySym key : { XK_Up, XK_Up, XK_Return }) {  // "Start With This Morph"
         mouse.send(KeyPress, x, y, 0, XKeysymToKeycode(loop.display, key));
         loop.run(50);
