@@ -124,7 +124,7 @@ void KELOAudioProcessorEditor::setScaleFactor(float pixelsPerUnit) {
     if (getParentComponent() != nullptr) scaledSize = size;  // JUCE's frame is about to give the old size back
 }
 
-/// JUCE's frame around this window leaves the question below to it.
+/// JUCE's frame around this window would answer the next question by itself. Now it passes it on.
 void KELOAudioProcessorEditor::parentHierarchyChanged() {
     if (auto* const frame = getParentComponent()) frame->setInterceptsMouseClicks(false, true);
 }
