@@ -142,8 +142,7 @@ TEST_F(Hand, AKnobInvitesADoubleClickOnlyAsLongAsItCanTakeAStep) {
     EXPECT_TRUE(test::pumpUntil(isInviting));
 
     const auto place = rig.at;
-    const auto seenMs = juce::Time::getMillisecondCounter();
-    test::pumpUntil([&] { return juce::Time::getMillisecondCounter() - seenMs > 200; });  // the ring stands still
+    test::pumpFor(200);  // the ring stands still
     mouse.stale.clear();
     rig.pointAt("SWAY", { .x = 0.705f });
     mouse.moveTo(rig.at);

@@ -25,6 +25,10 @@ std::ptrdiff_t entriesOf(const char* folder) {
     return std::distance(std::filesystem::directory_iterator(folder), {});
 }
 
+bool isPainted(const Track& track) {
+    return track.frame->countColours() > 500;
+}
+
 class PlainHost : public testing::Test {
 protected:
     static void SetUpTestSuite() {
@@ -47,6 +51,11 @@ protected:
         home.getChildFile(".config/ZARN Audio/ZARN Tovex/Preferences/last_resized_H.txt").deleteFile();
     }
 
+    void show(Track& track) {
+        track.makeView();
+        track.attach();
+        ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    }
     void giveKeysTo(Window window) const {
         XSetInputFocus(loop.display, window, RevertToParent, CurrentTime);
         XSync(loop.display, 0);
@@ -64,10 +73,6 @@ protected:
     static inline Display* screen = nullptr;
     EventLoop loop;
 };
-
-bool isPainted(const Track& track) {
-    return track.frame->countColours() > 500;
-}
 
 TEST_F(PlainHost, OpensTwoPluginsAndIsLeftAsItWas) {
     const PluginFile file(TOVEX_VST3);
@@ -278,9 +283,7 @@ TEST_F(PlainHost, ADragEndsWithItsWindow) {
 TEST_F(PlainHost, WhatWasReadWithAnAnswerIsHandledToo) {
     const PluginFile file(TOVEX_VST3);
     Track track(file, loop);
-    track.makeView();
-    track.attach();
-    EXPECT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    ASSERT_NO_FATAL_FAILURE(show(track));
     const Mouse mouse{ loop, track };
     EXPECT_TRUE(mouse.drag());
     mouse.send(ButtonRelease, 0.6f, 0.7f, Button1Mask);
@@ -291,9 +294,7 @@ TEST_F(PlainHost, WhatWasReadWithAnAnswerIsHandledToo) {
 TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
     const PluginFile file(TOVEX_VST3);
     Track track(file, loop);
-    track.makeView();
-    track.attach();
-    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    ASSERT_NO_FATAL_FAILURE(show(track));
     const Window plugin = track.frame->pluginWindow();
     const Mouse mouse{ loop, track };
     constexpr float x = 0.42f, y = 0.4f;  // on a curve
@@ -317,9 +318,7 @@ TEST_F(PlainHost, TheShapeEditorKeepsTheKeysAfterAClickAndTheHostAfterwards) {
 TEST_F(PlainHost, AQuestionThatFollowsAMenuEntryChosenByKeysKeepsTheKeys) {
     const PluginFile file(TOVEX_VST3);
     Track track(file, loop);
-    track.makeView();
-    track.attach();
-    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    ASSERT_NO_FATAL_FAILURE(show(track));
     const Mouse mouse{ loop, track };
     constexpr float x = 0.6f, y = 0.4f;  // on a curve
     constexpr unsigned rightButton = 3;
@@ -340,9 +339,7 @@ TEST_F(PlainHost, AQuestionThatFollowsAMenuEntryChosenByKeysKeepsTheKeys) {
 TEST_F(PlainHost, EscapeClosesAShapeEditorThatAClickWithShiftHasOpened) {
     const PluginFile file(TOVEX_VST3);
     Track track(file, loop);
-    track.makeView();
-    track.attach();
-    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    ASSERT_NO_FATAL_FAILURE(show(track));
     const Mouse mouse{ loop, track };
     constexpr float x = 0.42f, y = 0.4f;  // on a curve
     mouse.send(ButtonPress, x, y, ShiftMask);
@@ -443,9 +440,7 @@ private:
 TEST_F(PlainHost, TakesADroppedPresetAfterFilesThatItRefused) {
     const PluginFile file(TOVEX_VST3);
     Track track(file, loop);
-    track.makeView();
-    track.attach();
-    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    ASSERT_NO_FATAL_FAILURE(show(track));
     ASSERT_TRUE(presets.getChildFile("INIT.txt").copyFileTo(home.getChildFile("100% J\xc3\xb6rg + me.txt")));
     const auto base = "file://" + home.getFullPathName().toStdString();
     DragSource(loop, track.frame->pluginWindow(), base + "/a.txt\r\n" + base + "/b.txt\r\n").drop();
@@ -457,9 +452,7 @@ TEST_F(PlainHost, TakesADroppedPresetAfterFilesThatItRefused) {
 TEST_F(PlainHost, OutlivesAProgramThatEndsBeforeItIsAnswered) {
     const PluginFile file(TOVEX_VST3);
     Track track(file, loop);
-    track.makeView();
-    track.attach();
-    ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
+    ASSERT_NO_FATAL_FAILURE(show(track));
     DragSource(loop, track.frame->pluginWindow(), "file:///a.txt\r\n").move(20);
     loop.run(200);
 }

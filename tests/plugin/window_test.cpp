@@ -289,14 +289,10 @@ TEST_F(EditorWithFileDialog, AClickBringsTheDialogBack) {
     const auto move = [](HWND moved, HWND order) {
         SetWindowPos(moved, order, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     };
-    const auto rest = [] {
-        const auto start = juce::Time::getMillisecondCounter();
-        test::pumpUntil([=] { return juce::Time::getMillisecondCounter() - start > 300; });
-    };
     // Where it has just opened, it still comes to the front by itself.
     ASSERT_TRUE(test::pumpUntil([&] {
         move(dialog(), HWND_BOTTOM);
-        rest();
+        test::pumpFor(300);
         return isCovered();
     }));
     EXPECT_TRUE(test::pumpUntil([&] {
@@ -304,7 +300,7 @@ TEST_F(EditorWithFileDialog, AClickBringsTheDialogBack) {
         for (const int button : { int{ juce::ModifierKeys::leftButtonModifier }, 0 })
             peer.handleMouseEvent(juce::MouseInputSource::InputSourceType::mouse, { 50.0f, 50.0f }, button, 0.0f, 0.0f,
                                   juce::Time::currentTimeMillis());
-        rest();
+        test::pumpFor(300);
         return !isCovered();
     }));
 }

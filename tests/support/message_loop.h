@@ -28,6 +28,11 @@ inline bool pumpUntil(const std::function<bool()>& condition) {
     return true;
 }
 
+inline void pumpFor(int milliseconds) {
+    const auto start = juce::Time::getMillisecondCounter();
+    pumpUntil([=] { return juce::Time::getMillisecondCounter() - start >= static_cast<juce::uint32>(milliseconds); });
+}
+
 /// Delivers all waiting messages and those that follow from them: a widget notifies its panel, which notifies the
 /// window. Some systems deliver only one of these steps at a time. Timers don't fire meanwhile.
 inline void pumpMessages() {

@@ -146,10 +146,6 @@ TEST(HiddenWidgets, FadeOnWhenTheyAreSeenAgain) {
     const test::WindowRig rig;
     juce::Component window;
     window.setVisible(true);
-    const auto pumpFor = [](juce::uint32 milliseconds) {
-        const auto start = juce::Time::getMillisecondCounter();
-        test::pumpUntil([&] { return juce::Time::getMillisecondCounter() - start >= milliseconds; });
-    };
     const auto expectRest = [&](juce::Component& widget, const std::function<void()>& begin,
                                 const std::function<void()>& end) {
         window.addAndMakeVisible(widget);
@@ -162,11 +158,11 @@ TEST(HiddenWidgets, FadeOnWhenTheyAreSeenAgain) {
             return true;
         };
         begin();
-        pumpFor(250);
+        test::pumpFor(250);
         EXPECT_TRUE(test::pumpUntil([&] { return !isBlack(); }));
         window.setVisible(false);
         end();
-        pumpFor(50);
+        test::pumpFor(50);
         window.setVisible(true);
         EXPECT_TRUE(test::pumpUntil(isBlack));
     };
