@@ -184,8 +184,10 @@ void KELOAudioProcessorEditor::settleKeys() {
     }
 }
 
+/// A name that is being typed gives the keys up as the window closes, when there is no main panel any more.
 juce::Component* KELOAudioProcessorEditor::keyTaker() const {
-    return prompts.isVisible() ? prompts.keyTaker() : main_panel->keyTaker();
+    if (prompts.isVisible()) return prompts.keyTaker();
+    return main_panel != nullptr ? main_panel->keyTaker() : nullptr;
 }
 
 /// The window manager gives the keyboard to the host's window at each click, sometimes after a component here has taken

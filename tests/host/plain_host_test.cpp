@@ -222,23 +222,29 @@ TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
         }
 }
 
+void sendMouse(const Frame& frame, int type, float x, float y, unsigned state, unsigned button = 1) {
+    const Window target = frame.pluginWindow();
+    const auto size = frame.pluginSize();
+    XEvent event{};
+    event.xbutton.type = type;
+    event.xbutton.window = target;
+    event.xbutton.time = juce::Time::getMillisecondCounter();
+    event.xbutton.x = static_cast<int>(x * static_cast<float>(size.getWidth()));
+    event.xbutton.y = static_cast<int>(y * static_cast<float>(size.getHeight()));
+    event.xbutton.state = state;
+    event.xbutton.button = type == MotionNotify ? 0u : button;
+    XSendEvent(frame.loop.display, target, 0, 0, &event);
+    XFlush(frame.loop.display);
+}
+
+constexpr std::pair savePreset{ 0.41f, 0.04f };  // the button that asks for a name
+
 struct Mouse {
     EventLoop& loop;
     const Track& track;
 
     void send(int type, float x, float y, unsigned state, unsigned button = 1) const {
-        const Window target = track.frame->pluginWindow();
-        const auto size = track.frame->pluginSize();
-        XEvent event{};
-        event.xbutton.type = type;
-        event.xbutton.window = target;
-        event.xbutton.time = juce::Time::getMillisecondCounter();
-        event.xbutton.x = static_cast<int>(x * static_cast<float>(size.getWidth()));
-        event.xbutton.y = static_cast<int>(y * static_cast<float>(size.getHeight()));
-        event.xbutton.state = state;
-        event.xbutton.button = type == MotionNotify ? 0u : button;
-        XSendEvent(loop.display, target, 0, 0, &event);
-        XFlush(loop.display);
+        sendMouse(*track.frame, type, x, y, state, button);
     }
     /// For what asks where the pointer is.
     void place(float x, float y) const {
@@ -457,32 +463,81 @@ TEST_F(PlainHost, OutlivesAProgramThatEndsBeforeItIsAnswered) {
     loop.run(200);
 }
 
+// What has the keys gives them up while the window is taken apart, when much of it no longer exists.
+TEST_F(PlainHost, ClosesWhateverHasTheKeys) {
+    using Clicks = std::vector<std::pair<float, float>>;
+    constexpr std::pair curve{ 0.6f, 0.36f }, rates{ 0.85f, 0.43f }, rate{ 0.9735f, 0.19f };  // of a curve's tile
+    const PluginFile file(TOVEX_VST3);
+    for (const Clicks& clicks : { Clicks{ savePreset }, Clicks{ curve }, Clicks{ curve, rates, rate, rate } }) {
+        Track track(file, loop);
+        ASSERT_NO_FATAL_FAILURE(show(track));
+        const Mouse mouse{ loop, track };
+        std::pair last{ 0.0f, 0.0f };
+        for (const auto& [x, y] : clicks) {
+            const bool isSecond = std::exchange(last, { x, y }) == std::pair(x, y);  // of a double-click
+            mouse.place(x, y);
+            loop.run(isSecond ? 50 : 1100);
+            mouse.send(ButtonPress, x, y, 0);
+            mouse.send(ButtonRelease, x, y, Button1Mask);
+        }
+        loop.run(500);  // each click gets the keys for a moment
+        ASSERT_TRUE(loop.runUntil([&] { return hasKeys(track.frame->pluginWindow()); }));
+        mouse.send(MotionNotify, last.first, 0.01f, 0);  // on its way to the button that closes the window
+        loop.run(50);
+        track.detach();
+        EXPECT_TRUE(loop.isUnused());
+    }
+}
+
 #ifdef TOVEX_VST2
+class Vst2 {
+public:
+    explicit Vst2(void* library)
+        : plugin(reinterpret_cast<vst2::AEffect* (*)(Answer)>(dlsym(library, "VSTPluginMain"))(answer)) {}
+    void call(int opcode, Window window = 0) const {
+        plugin->dispatcher(plugin, opcode, 0, 0, reinterpret_cast<void*>(window), 0.0f);
+    }
+
+private:
+    using Answer = vst2::t_fstPtrInt (*)(vst2::AEffect*, int, int, vst2::t_fstPtrInt, void*, float);
+    static vst2::t_fstPtrInt answer(vst2::AEffect*, int opcode, int, vst2::t_fstPtrInt, void*, float) {
+        return vst2::t_fstPtrInt{ opcode == vst2::audioMasterVersion ? 2400 : 0 };
+    }
+    vst2::AEffect* const plugin;
+};
+
 /// As in MusE, where the thread of the windows waits meanwhile.
 TEST_F(PlainHost, AVst2ClosesOnTheAudioThreadWhileTheWindowOfAnotherIsOpen) {
     using namespace std::chrono_literals;
-    using Answer = vst2::t_fstPtrInt (*)(vst2::AEffect*, int, int, vst2::t_fstPtrInt, void*, float);
-    const Answer answer = [](vst2::AEffect*, int opcode, int, vst2::t_fstPtrInt, void*, float) {
-        return vst2::t_fstPtrInt{ opcode == vst2::audioMasterVersion ? 2400 : 0 };
-    };
-    const auto call = [](vst2::AEffect* plugin, int opcode, void* pointer = nullptr) {
-        plugin->dispatcher(plugin, opcode, 0, 0, pointer, 0.0f);
-    };
     void* const library = dlopen(TOVEX_VST2, RTLD_NOW);
     ASSERT_NE(library, nullptr) << dlerror();
-    const auto create = reinterpret_cast<vst2::AEffect* (*)(Answer)>(dlsym(library, "VSTPluginMain"));
-    auto *const shown = create(answer), *const closed = create(answer);
-    const Window window = XCreateSimpleWindow(screen, DefaultRootWindow(screen), 0, 0, 880, 352, 0, 0, 0);
-    XSync(screen, 0);
-    call(shown, vst2::effEditOpen, reinterpret_cast<void*>(window));
+    const Vst2 shown(library), closed(library);
+    const Frame frame(loop, 0);
+    shown.call(vst2::effEditOpen, frame.window);
 
-    const auto closing = std::async(std::launch::async, [&] { call(closed, vst2::effClose); });
+    const auto closing = std::async(std::launch::async, [&] { closed.call(vst2::effClose); });
     EXPECT_EQ(closing.wait_for(10s), std::future_status::ready) << "the host would hang";
 
-    while (closing.wait_for(10ms) != std::future_status::ready) call(shown, vst2::effEditIdle);
-    call(shown, vst2::effEditClose);
-    call(shown, vst2::effClose);
-    XDestroyWindow(screen, window);
+    while (closing.wait_for(10ms) != std::future_status::ready) shown.call(vst2::effEditIdle);
+    shown.call(vst2::effEditClose);
+    shown.call(vst2::effClose);
+    dlclose(library);
+}
+
+TEST_F(PlainHost, AVst2sWindowIsGoneOnceItHasClosedAlsoWhileANameIsTyped) {
+    void* const library = dlopen(TOVEX_VST2, RTLD_NOW);
+    ASSERT_NE(library, nullptr) << dlerror();
+    const Vst2 plugin(library);
+    const Frame frame(loop, 0);
+    plugin.call(vst2::effEditOpen, frame.window);
+    const auto serve = [&] { return plugin.call(vst2::effEditIdle), frame.countColours() > 500; };
+    EXPECT_TRUE(loop.runUntil(serve));
+    for (const int type : { ButtonPress, ButtonRelease })
+        sendMouse(frame, type, savePreset.first, savePreset.second, 0);
+    for (int i = 0; i < 50; ++i) serve();
+    plugin.call(vst2::effEditClose);
+    EXPECT_EQ(frame.pluginWindow(), 0u);
+    plugin.call(vst2::effClose);
     dlclose(library);
 }
 #endif
