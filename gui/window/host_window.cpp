@@ -113,8 +113,13 @@ bool hasHostKeys(const juce::Component& component) {
 
 void uncover(const juce::Component& component) {
     auto* const peer = component.getPeer();
-    const bool isBlocked = component.isCurrentlyBlockedByAnotherModalComponent();  // JUCE would raise that one instead
-    if (peer != nullptr && !isBlocked) peer->handleBroughtToFront();
+    const auto isBlocked = [&] { return component.isCurrentlyBlockedByAnotherModalComponent(); };
+    // JUCE would close a text field in another window only once it has found there what has been clicked here.
+    if (isBlocked() && juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+        if (auto* const field = juce::Component::getCurrentlyModalComponent();
+            !field->isOnDesktop() && field->getPeer() != peer)
+            field->inputAttemptWhenModal();
+    if (peer != nullptr && !isBlocked()) peer->handleBroughtToFront();  // JUCE would raise what blocks it instead
 }
 
 bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) {

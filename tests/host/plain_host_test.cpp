@@ -377,6 +377,26 @@ TEST_F(PlainHost, TheWheelTurnsTheKnobUnderThePointerWhicheverWindowIsTheNewest)
     }
 }
 
+TEST_F(PlainHost, WhileOneWindowAsksForANameAClickInAnotherWorksThere) {
+    const PluginFile file(TOVEX_VST3);
+    Track asking(file, loop), clicked(file, loop);
+    asking.makeView();
+    clicked.makeView();
+    asking.attach();
+    clicked.attach(450);
+    ASSERT_TRUE(loop.runUntil([&] { return isPainted(asking) && isPainted(clicked); }));
+    const Mouse mouse{ loop, asking };
+    constexpr float x = 0.41f, y = 0.045f;  // on "+"
+    mouse.place(x, y);
+    mouse.send(ButtonPress, x, y, 0);
+    mouse.send(ButtonRelease, x, y, Button1Mask);
+    ASSERT_TRUE(loop.runUntil([&] { return hasKeys(asking.frame->pluginWindow()); }));
+    const Mouse other{ loop, clicked };
+    other.place(0.6f, 0.77f);
+    EXPECT_TRUE(other.drag());
+    EXPECT_EQ(asking.controls.openGestures(), 0);
+}
+
 /// Another program that drags files: its side of X11's protocol, on a connection of its own.
 class DragSource {
 public:
