@@ -13,6 +13,10 @@ bool isArdour(const std::string& host) {
     return name.containsIgnoreCase("ardour") || name.containsIgnoreCase("mixbus");
 }
 
+bool isQtractor(const std::string& host) {
+    return juce::String::fromUTF8(host.c_str()).startsWithIgnoreCase("qtractor");
+}
+
 bool isAudacity() {
     return juce::String::fromUTF8(hostProgram().c_str()).startsWithIgnoreCase("audacity");
 }

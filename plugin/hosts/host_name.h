@@ -10,6 +10,7 @@ std::string hostProgram();
 
 /// Or Mixbus, which is made from Ardour's source. To a VST3 the host also tells its name.
 bool isArdour(const std::string& host = hostProgram());
+bool isQtractor(const std::string& host = hostProgram());
 bool isAudacity();
 
 }  // namespace tovex

@@ -23,15 +23,22 @@ class EditController : public Steinberg::Vst::EditController {
 public:
     Steinberg::tresult PLUGIN_API setComponentState(Steinberg::IBStream*) override { return Steinberg::kResultOk; }
 
+    /// Qtractor cuts the positions of controls with steps, which lie between 0 and 1, down to whole numbers.
+    Steinberg::tresult PLUGIN_API getParameterInfo(Steinberg::int32 index, ParameterInfo& info) override {
+        const auto result = Steinberg::Vst::EditController::getParameterInfo(index, info);
+        if (info.stepCount > 1 && tovex::isQtractor(hostName())) info.stepCount = 0;
+        return result;
+    }
+
     /// The client uses it only for that report, and for a host's own menus, which Ardour doesn't have.
-    IComponentHandler* getComponentHandler() const { return isInArdour() ? nullptr : componentHandler; }
+    IComponentHandler* getComponentHandler() const { return tovex::isArdour(hostName()) ? nullptr : componentHandler; }
 
 private:
-    bool isInArdour() const {
+    std::string hostName() const {
         const Steinberg::FUnknownPtr<IHostApplication> host(hostContext);
         String128 name = {};
-        return host != nullptr && host->getName(name) == Steinberg::kResultOk &&
-               tovex::isArdour(std::string(std::begin(name), std::ranges::find(name, 0)));
+        if (host == nullptr || host->getName(name) != Steinberg::kResultOk) return {};
+        return { std::begin(name), std::ranges::find(name, 0) };
     }
 };
 

@@ -305,6 +305,13 @@ void Track::play() {
     }
 }
 
+bool Track::hasControlWithSteps() const {
+    for (int32 i = 0; i < controller->getParameterCount(); ++i)
+        if (Vst::ParameterInfo info{}; controller->getParameterInfo(i, info) == kResultOk && info.stepCount > 1)
+            return true;
+    return false;
+}
+
 void Track::makeView() {
     view = owned(controller->createView(Vst::ViewType::kEditor));
 }

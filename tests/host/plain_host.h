@@ -160,6 +160,7 @@ public:
     std::vector<char> state() const;
     bool restore(const std::vector<char>& state);
     bool restore(IBStream& state);  // whether its controls have followed
+    bool hasControlWithSteps() const;
 
     Controls controls;
     std::unique_ptr<Frame> frame;

@@ -198,6 +198,13 @@ TEST_F(PlainHost, AllHostsButArdourAndItsKinAreToldOfTheValuesInAPreset) {
     }
 }
 
+// Qtractor would save the rate as 0 or 1, and set it to that when the song is opened again.
+TEST_F(PlainHost, AllHostsButQtractorHearOfControlsWithSteps) {
+    const PluginFile file(TOVEX_VST3);
+    EXPECT_FALSE(Track(file, loop, "qtractorVst3PluginHost").hasControlWithSteps());
+    EXPECT_TRUE(Track(file, loop).hasControlWithSteps());
+}
+
 TEST_F(PlainHost, AFirstWindowIsAsWideOnTheScreenAtAnyScale) {
     const PluginFile file(TOVEX_VST3);
     const auto width = [share = 0.55f * static_cast<float>(DisplayWidth(loop.display, 0))](float scale) {
