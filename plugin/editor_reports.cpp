@@ -126,6 +126,7 @@ void KELOAudioProcessor::noteEdit() noexcept {
 }
 
 void KELOAudioProcessor::tellHostOfChange() {
+    if (isInQtractor) return;  // see hosts/README.md
     // JUCE's VST2 client passes on only a change of program.
     updateHostDisplay(
         juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true).withProgramChanged(true));

@@ -103,7 +103,8 @@ public:
     void setStateInformation(const void* data, int bytes) override;
 
     /// What the plug-in does for these hosts alone is listed in hosts/README.md.
-    bool isInArdour = isArdour(), isInAudacity = wrapperType == wrapperType_VST && isAudacity();
+    bool isInArdour = isArdour(), isInAudacity = wrapperType == wrapperType_VST && isAudacity(),
+         isInQtractor = isQtractor();
 
     /// Call after every change to the generators' structure. The sound goes on meanwhile. [service]
     void rebuildStructure();

@@ -78,6 +78,29 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
     }
 }
 
+// Qtractor would read the state and write it back at once, in the middle of a stroke.
+TEST_F(State, AllHostsButQtractorAreToldWhatElseHasChanged) {
+    struct Host : juce::AudioProcessorListener {
+        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override {}
+        void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override { hearsOfPreset = true; }
+        std::atomic<bool> hearsOfPreset{ false };
+    };
+    for (const bool isInQtractor : { false, true }) {
+        Host host;
+        KELOAudioProcessor plugin;
+        plugin.isInQtractor = isInQtractor;
+        plugin.addListener(&host);
+        plugin.editor_alive = true;
+        choosePreset(plugin, fileIn(presetFolder(), "Voice Chant.txt"));
+        test::pumpUntil([&] {
+            render(plugin, steadyTone(0.01), {});
+            return std::strcmp(plugin.fx_chain.preset.PRESET_NAME, "Voice Chant") == 0;
+        });
+        EXPECT_EQ(host.hearsOfPreset, !isInQtractor);
+        plugin.removeListener(&host);
+    }
+}
+
 // "Save" and the star write to the file of this name.
 TEST_F(State, NamesNoFileOutsideThePresetFolder) {
     KELOAudioProcessor stranger, plugin;
