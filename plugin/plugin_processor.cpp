@@ -221,6 +221,8 @@ void KELOAudioProcessor::applyState(const void* data, int bytes) {
         bridge.cut();
         presence.hurry();
     }
+    if (isInQtractor)  // it reads the positions itself, and takes each one that it is told for a new edit of the song
+        for (const auto& parameter : fx_chain.host.HOST_PARAMS) parameter->HP_NOTIFY = KELO_HOST_PARAM::Mover::nobody;
     fx_chain.HOST_PARAM_notify_host();
     fx_chain.expectNoEcho();  // the host knew all this: what comes now is automation
     // But on a track that is switched off, Ardour still keeps what the window told it, for the next block.

@@ -78,18 +78,23 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
     }
 }
 
-// Qtractor would read the state and write it back at once, in the middle of a stroke.
-TEST_F(State, AllHostsButQtractorAreToldWhatElseHasChanged) {
+// Qtractor would read the state and write it back at once, in the middle of a stroke. It would also take the positions
+// that a project brings for edits of the song that it has just opened.
+TEST_F(State, QtractorIsToldOfNothingButWhatPlayersMove) {
     struct Host : juce::AudioProcessorListener {
-        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override {}
+        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override { hearsOfControls = true; }
         void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override { hearsOfPreset = true; }
-        std::atomic<bool> hearsOfPreset{ false };
+        std::atomic<bool> hearsOfControls{ false }, hearsOfPreset{ false };
     };
+    KELOAudioProcessor saved;
+    control(saved, "Pulse").setValue(0.9f);
     for (const bool isInQtractor : { false, true }) {
         Host host;
         KELOAudioProcessor plugin;
         plugin.isInQtractor = isInQtractor;
         plugin.addListener(&host);
+        restore(plugin, stateOf(saved));
+        EXPECT_EQ(host.hearsOfControls, !isInQtractor);
         plugin.editor_alive = true;
         choosePreset(plugin, fileIn(presetFolder(), "Voice Chant.txt"));
         test::pumpUntil([&] {
