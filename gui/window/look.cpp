@@ -47,9 +47,8 @@ juce::Font editorFont(FontRole role, float height) {
     const auto typeface = Typefaces::getInstance()->get(static_cast<std::size_t>(role));
 #if JUCE_MAJOR_VERSION < 8
     return typeface != nullptr ? juce::Font(typeface).withHeight(drawable) : juce::Font(drawable);
-#else  // its own metrics would draw every text a little smaller than version 7 does
-    const auto options = typeface != nullptr ? juce::FontOptions(typeface) : juce::FontOptions();
-    return options.withMetricsKind(juce::TypefaceMetricsKind::legacy).withHeight(drawable);
+#else
+    return (typeface != nullptr ? juce::FontOptions(typeface) : juce::FontOptions()).withHeight(drawable);
 #endif
 }
 

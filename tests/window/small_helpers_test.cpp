@@ -80,8 +80,10 @@ TEST_F(Helpers, LettersOfOtherScriptsComeFromTheSystem) {
 }
 #endif
 
-TEST_F(Helpers, WhatFollowsAnEmojiIsDrawn) {
-    EXPECT_FALSE(outlineOf(juce::String::fromUTF8("🎹x")) == outlineOf(juce::String::fromUTF8("🎹")));
+TEST_F(Helpers, WhatFollowsAnEmojiIsDrawnBesideIt) {
+    const auto name = outlineOf(juce::String::fromUTF8("🎹x"));
+    EXPECT_FALSE(name == outlineOf(juce::String::fromUTF8("🎹")));
+    EXPECT_LT(name.getBounds().getRight(), 60.0f) << "three times as far as letters are high";
 }
 
 TEST_F(Helpers, FileJobsRunInOrderAndAnswerOnlyWindowsThatStillExist) {
