@@ -22,13 +22,13 @@ constexpr std::uint32_t heightRestMs = 500;  // a window that is being dragged p
 constexpr int rounding = 1;                  // of heights, by hosts and their scales
 constexpr int ticksToAskHost = 10;           // ticks of the slow clock between checks for a hidden host window
 
-/// In pixels, of which the host's scale makes one of ours. The highest screen decides how large a window may open.
-/// Hosts may ask for a window even without a screen.
+/// In pixels, of which the host's scale makes one of ours. The widest screen decides how large a window may open: the
+/// highest may stand upright beside it. Hosts may ask for a window even without a screen.
 int screenWidth() {
-    juce::Rectangle<int> highest;
+    int widest = 0;
     for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
-        if (display.userArea.getHeight() > highest.getHeight()) highest = display.userArea;
-    return highest.isEmpty() ? 1920 : std::max(400, highest.getWidth());
+        widest = std::max(widest, display.userArea.getWidth());
+    return widest == 0 ? 1920 : std::max(400, widest);
 }
 
 std::array<bool, Preference::count> readPreferences(KELOAudioProcessor& processor) {
