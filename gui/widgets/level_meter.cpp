@@ -65,7 +65,10 @@ void KELO_VUMETER::setHostStopped(bool stopped) {
 }
 
 void KELO_VUMETER::frame(float seconds) {
-    if (!isSeen(*this)) return ticks.sleep();  // paint wakes it again
+    if (!isSeen(*this)) {
+        meter = {};            // what is loud meanwhile has passed when it is seen again
+        return ticks.sleep();  // paint wakes it again
+    }
     meter.step(seconds);
     hover.step(hovered, seconds);
     if (look() != painted) repaint();

@@ -175,6 +175,22 @@ TEST(HiddenWidgets, FadeOnWhenTheyAreSeenAgain) {
         meter, [&] { meter.setLevels(0.1f, 0.1f); }, [] {});
 }
 
+TEST(LevelMeter, ForgetsWhatWasLoudWhileItWasHidden) {
+    const test::WindowRig rig;
+    KELO_VUMETER meter(KELO_VUMETER::input);
+    meter.setSize(200, 40);
+    meter.setLevels(1.0f, 1.0f);
+    test::pumpFor(50);
+    meter.setVisible(true);
+    const auto barAfterAReportOf = [&](float level) {
+        meter.setLevels(level, level);
+        test::pumpFor(50);
+        return meter.createComponentSnapshot(meter.getLocalBounds()).getPixelAt(100, 10);
+    };
+    EXPECT_EQ(barAfterAReportOf(0.1f), juce::Colours::black);
+    EXPECT_NE(barAfterAReportOf(1.0f), juce::Colours::black);
+}
+
 TEST(Settings, HaveACellForEachPreferenceThatTheyOffer) {
     std::map<std::pair<int, int>, const char*> cells;
     for (const PreferenceRow& row : preferenceRows()) {
