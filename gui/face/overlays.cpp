@@ -205,7 +205,9 @@ void paintAbout(const Canvas& canvas, float level) {
     };
     write("Version " TOVEX_VERSION + (isKnown ? " - " + juce::String(format->name) : juce::String()), 0.37f * unit);
     write("Copyright ZARN Audio. No warranty. Share and change it under the GPL.", 0.17f * unit);
-    write("Made with JUCE 7. Fonts: Inter, Noto Sans, Bebas Neue (SIL Open Font License 1.1).", 0.17f * unit);
+    write("Made with JUCE " + juce::String(JUCE_MAJOR_VERSION) +
+              ". Fonts: Inter, Noto Sans, Bebas Neue (SIL Open Font License 1.1).",
+          0.17f * unit);
     if (isKnown) write(format->trademark, 0.17f * unit);
 
     g.setColour(black(0.777f));
