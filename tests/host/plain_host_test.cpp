@@ -244,6 +244,10 @@ void sendMouse(const Frame& frame, int type, float x, float y, unsigned state, u
     XFlush(frame.loop.display);
 }
 
+void click(const Frame& frame, std::pair<float, float> place) {
+    sendMouse(frame, ButtonPress, place.first, place.second, 0);
+    sendMouse(frame, ButtonRelease, place.first, place.second, Button1Mask);
+}
 constexpr std::pair savePreset{ 0.41f, 0.04f };  // the button that asks for a name
 
 struct Mouse {
@@ -392,11 +396,7 @@ TEST_F(PlainHost, WhileOneWindowAsksForANameAClickInAnotherWorksThere) {
     asking.attach();
     clicked.attach(450);
     ASSERT_TRUE(loop.runUntil([&] { return isPainted(asking) && isPainted(clicked); }));
-    const Mouse mouse{ loop, asking };
-    constexpr float x = 0.41f, y = 0.045f;  // on "+"
-    mouse.place(x, y);
-    mouse.send(ButtonPress, x, y, 0);
-    mouse.send(ButtonRelease, x, y, Button1Mask);
+    click(*asking.frame, savePreset);
     ASSERT_TRUE(loop.runUntil([&] { return hasKeys(asking.frame->pluginWindow()); }));
     const Mouse other{ loop, clicked };
     other.place(0.6f, 0.77f);
@@ -504,8 +504,7 @@ TEST_F(PlainHost, ClosesWhateverHasTheKeys) {
             const bool isSecond = std::exchange(last, { x, y }) == std::pair(x, y);  // of a double-click
             mouse.place(x, y);
             loop.run(isSecond ? 50 : 1100);
-            mouse.send(ButtonPress, x, y, 0);
-            mouse.send(ButtonRelease, x, y, Button1Mask);
+            click(*track.frame, { x, y });
         }
         loop.run(500);  // each click gets the keys for a moment
         ASSERT_TRUE(loop.runUntil([&] { return hasKeys(track.frame->pluginWindow()); }));
@@ -519,8 +518,11 @@ TEST_F(PlainHost, ClosesWhateverHasTheKeys) {
 #ifdef TOVEX_VST2
 class Vst2 {
 public:
-    explicit Vst2(void* library)
-        : plugin(reinterpret_cast<vst2::AEffect* (*)(Answer)>(dlsym(library, "VSTPluginMain"))(answer)) {}
+    Vst2() : library(dlopen(TOVEX_VST2, RTLD_NOW)) {
+        if (library == nullptr) throw std::runtime_error(dlerror());
+        plugin = reinterpret_cast<vst2::AEffect* (*)(Answer)>(dlsym(library, "VSTPluginMain"))(answer);
+    }
+    ~Vst2() { dlclose(library); }
     void call(int opcode, Window window = 0) const {
         plugin->dispatcher(plugin, opcode, 0, 0, reinterpret_cast<void*>(window), 0.0f);
     }
@@ -530,15 +532,14 @@ private:
     static vst2::t_fstPtrInt answer(vst2::AEffect*, int opcode, int, vst2::t_fstPtrInt, void*, float) {
         return vst2::t_fstPtrInt{ opcode == vst2::audioMasterVersion ? 2400 : 0 };
     }
-    vst2::AEffect* const plugin;
+    void* const library;
+    vst2::AEffect* plugin = nullptr;
 };
 
 /// As in MusE, where the thread of the windows waits meanwhile.
 TEST_F(PlainHost, AVst2ClosesOnTheAudioThreadWhileTheWindowOfAnotherIsOpen) {
     using namespace std::chrono_literals;
-    void* const library = dlopen(TOVEX_VST2, RTLD_NOW);
-    ASSERT_NE(library, nullptr) << dlerror();
-    const Vst2 shown(library), closed(library);
+    const Vst2 shown, closed;
     const Frame frame(loop, 0);
     shown.call(vst2::effEditOpen, frame.window);
 
@@ -548,24 +549,32 @@ TEST_F(PlainHost, AVst2ClosesOnTheAudioThreadWhileTheWindowOfAnotherIsOpen) {
     while (closing.wait_for(10ms) != std::future_status::ready) shown.call(vst2::effEditIdle);
     shown.call(vst2::effEditClose);
     shown.call(vst2::effClose);
-    dlclose(library);
 }
 
 TEST_F(PlainHost, AVst2sWindowIsGoneOnceItHasClosedAlsoWhileANameIsTyped) {
-    void* const library = dlopen(TOVEX_VST2, RTLD_NOW);
-    ASSERT_NE(library, nullptr) << dlerror();
-    const Vst2 plugin(library);
+    const Vst2 plugin;
     const Frame frame(loop, 0);
     plugin.call(vst2::effEditOpen, frame.window);
     const auto serve = [&] { return plugin.call(vst2::effEditIdle), frame.countColours() > 500; };
     EXPECT_TRUE(loop.runUntil(serve));
-    for (const int type : { ButtonPress, ButtonRelease })
-        sendMouse(frame, type, savePreset.first, savePreset.second, 0);
-    for (int i = 0; i < 50; ++i) serve();
+    click(frame, savePreset);
+    for (int i = 0; i < 50; ++i) serve();  // each click gets the keys for a moment
+    ASSERT_TRUE(hasKeys(frame.pluginWindow()));
     plugin.call(vst2::effEditClose);
     EXPECT_EQ(frame.pluginWindow(), 0u);
     plugin.call(vst2::effClose);
-    dlclose(library);
+}
+
+// The thread that JUCE starts when the last window is gone must not meet what is left of it.
+TEST_F(PlainHost, AVst2CanBeRemovedWithItsWindowOpen) {
+    for (int round = 0; round < 10; ++round) {
+        const Vst2 plugin;
+        const Frame frame(loop, 0);
+        plugin.call(vst2::effEditOpen, frame.window);
+        plugin.call(vst2::effEditIdle);
+        loop.run(10);  // a first picture is due
+        plugin.call(vst2::effClose);
+    }
 }
 #endif
 
