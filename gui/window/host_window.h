@@ -14,7 +14,8 @@ void takeKeys(const juce::Component& window, bool wanted);
 bool hasHostKeys(const juce::Component& window);
 
 /// To be called when the mouse has done something in this window. On Linux, JUCE takes all windows inside those of
-/// hosts for a pile: hover and wheel would go to the one that was opened or clicked last, wherever the pointer is.
+/// hosts for a pile: hover and wheel would go to the one that was opened or clicked last, wherever the pointer is. A
+/// click also ends typing in another window, which would keep it from this one.
 void uncover(const juce::Component& window);
 
 /// Passes on a key that nothing in this window uses. False where the system does so when `keyPressed` returns false.

@@ -99,7 +99,8 @@ TEST_F(State, QtractorIsToldOfNothingButWhatPlayersMove) {
         choosePreset(plugin, fileIn(presetFolder(), "Voice Chant.txt"));
         test::pumpUntil([&] {
             render(plugin, steadyTone(0.01), {});
-            return std::strcmp(plugin.fx_chain.preset.PRESET_NAME, "Voice Chant") == 0;
+            return std::strcmp(plugin.fx_chain.preset.PRESET_NAME, "Voice Chant") == 0 &&
+                   (isInQtractor || host.hearsOfPreset);  // the report may come a moment later
         });
         EXPECT_EQ(host.hearsOfPreset, !isInQtractor);
         plugin.removeListener(&host);
