@@ -114,7 +114,7 @@ bool hasHostKeys(const juce::Component& component) {
 void uncover(const juce::Component& component) {
     auto* const peer = component.getPeer();
     const auto isBlocked = [&] { return component.isCurrentlyBlockedByAnotherModalComponent(); };
-    // JUCE would close a text field in another window only once it has found there what has been clicked here.
+    // JUCE itself ends typing in another window too late: it has already looked there for what was clicked here.
     if (isBlocked() && juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
         if (auto* const field = juce::Component::getCurrentlyModalComponent();
             !field->isOnDesktop() && field->getPeer() != peer)

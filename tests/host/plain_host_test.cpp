@@ -51,9 +51,9 @@ protected:
         home.getChildFile(".config/ZARN Audio/ZARN Tovex/Preferences/last_resized_H.txt").deleteFile();
     }
 
-    void show(Track& track) {
+    void show(Track& track, int top = 0) {
         track.makeView();
-        track.attach();
+        track.attach(top);
         ASSERT_TRUE(loop.runUntil([&] { return isPainted(track); }));
     }
     void giveKeysTo(Window window) const {
@@ -373,11 +373,8 @@ TEST_F(PlainHost, TheWheelTurnsTheKnobUnderThePointerWhicheverWindowIsTheNewest)
     ASSERT_TRUE(wheelTurnsKnobs.create().wasOk() && wheelTurnsKnobs.replaceWithText("ON"));
     const PluginFile file(TOVEX_VST3);
     Track first(file, loop), second(file, loop);
-    first.makeView();
-    second.makeView();
-    first.attach();
-    second.attach(450);
-    ASSERT_TRUE(loop.runUntil([&] { return isPainted(first) && isPainted(second); }));
+    ASSERT_NO_FATAL_FAILURE(show(first));
+    ASSERT_NO_FATAL_FAILURE(show(second, 450));
     const auto openGestures = [&] { return first.controls.openGestures() + second.controls.openGestures(); };
     for (const Track* const pointed : { &first, &second }) {
         constexpr unsigned wheelUp = 4;
@@ -391,11 +388,8 @@ TEST_F(PlainHost, TheWheelTurnsTheKnobUnderThePointerWhicheverWindowIsTheNewest)
 TEST_F(PlainHost, WhileOneWindowAsksForANameAClickInAnotherWorksThere) {
     const PluginFile file(TOVEX_VST3);
     Track asking(file, loop), clicked(file, loop);
-    asking.makeView();
-    clicked.makeView();
-    asking.attach();
-    clicked.attach(450);
-    ASSERT_TRUE(loop.runUntil([&] { return isPainted(asking) && isPainted(clicked); }));
+    ASSERT_NO_FATAL_FAILURE(show(asking));
+    ASSERT_NO_FATAL_FAILURE(show(clicked, 450));
     click(*asking.frame, savePreset);
     ASSERT_TRUE(loop.runUntil([&] { return hasKeys(asking.frame->pluginWindow()); }));
     const Mouse other{ loop, clicked };
