@@ -19,8 +19,8 @@ class HostDrivenEventLoop;
 using juce::detail::HostDrivenEventLoop;
 #endif
 
-/// The client has a variable of this name only where it deletes the window. While the second one exists, the host's
-/// thread keeps the messages.
+/// The client has a variable of this name only where it deletes the window. The one that follows it here keeps the
+/// messages on the host's thread until that is done.
 #define svs(...)                                                            \
     svs(__VA_ARGS__);                                                       \
     std::optional<SharedResourcePointer<HostDrivenEventLoop>> untilDeleted; \
