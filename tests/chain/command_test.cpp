@@ -50,8 +50,8 @@ TEST(Command, FreesWhatItCarriesWhereverItIsDropped) {
 
 TEST(Command, CutsLongTextsBetweenCharacters) {
     CommandText text;
-    text.setShort(std::string(126, 'x') + "\u00e9");  // two bytes, only one of which would fit
-    EXPECT_EQ(std::string(text.c_str()), std::string(126, 'x'));
+    text.setShort(std::string(254, 'x') + "\u00e9");  // two bytes, only one of which would fit
+    EXPECT_EQ(std::string(text.c_str()), std::string(254, 'x'));
     text.set(std::string(300, 'y'));
     EXPECT_EQ(std::string(text.c_str()).size(), 300u);
     text.set("short again");

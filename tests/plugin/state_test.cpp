@@ -294,7 +294,8 @@ TEST_F(State, IsToldToAHostThatWouldSendOlderPositions) {
 TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     KELOAudioProcessor plugin;
     control(plugin, "Talk").setValue(0.321f);
-    std::strcpy(plugin.fx_chain.preset.PRESET_NAME, "My Sound");
+    const std::string name = "My Sound" + std::string(200, '!');  // a file's name may be this long
+    std::strcpy(plugin.fx_chain.preset.PRESET_NAME, name.c_str());
     const auto state = stateOf(plugin);
     choosePreset(plugin, presetFolder().getChildFile("Bass Engine.txt"));
     render(plugin, steadyTone(0.02), {});
@@ -302,7 +303,7 @@ TEST_F(State, WinsOverAPresetOnItsWayAndIsShown) {
     const auto sound = render(plugin, steadyTone(0.5), {}).sound;
     EXPECT_NEAR(control(plugin, "Talk").getValue(), 0.321f, 0.0001f);
     EXPECT_GT(sound.getMagnitude(12000, 12000), 0.05f) << "the fade for the preset that wasn't loaded must end";
-    EXPECT_EQ(reportsOf(plugin, report::PresetPanel::code).find(report::PresetPanel::code)->second, "My Sound");
+    EXPECT_EQ(reportsOf(plugin, report::PresetPanel::code).find(report::PresetPanel::code)->second, name);
 }
 
 // A stopped host with "With Host" off: the effect goes on, through the largest blocks, too.
