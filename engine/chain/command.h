@@ -91,7 +91,7 @@ private:
 };
 
 /// A message is a small plain struct that names what it carries. Its static member `code` is the number under which it
-/// travels: 502 to 579 to the editor (namespace `report`), 1002 to 1089 to the engine (namespace `command`).
+/// travels: 502 to 578 to the editor (namespace `report`), 1002 to 1089 to the engine (namespace `command`).
 template <typename Message>
 concept CommandMessage = std::is_trivially_copyable_v<Message> && requires {
     { Message::code } -> std::convertible_to<int>;

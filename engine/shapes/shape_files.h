@@ -16,7 +16,7 @@ namespace tovex {
 /// No operation of the editors comes near it. More would only slow the sound down.
 inline constexpr int maxShapeSegments = 8192;
 
-/// Appends the shape as the last child of `parent`. y values are rounded down to 0.00001.
+/// Appends the shape as the last child of `parent`.
 void writeShape(juce::XmlElement& parent, const KELO_SHAPE_Store& shape, const juce::String& tag);
 /// Null when a segment is missing, or when there are more than maxShapeSegments. Values outside 0..1 are limited.
 std::unique_ptr<KELO_SHAPE_Store> readShape(const juce::XmlElement* element);

@@ -268,7 +268,7 @@ void chaos(SG_Processor& node, const SliceRun& run) noexcept {
         s.walk_countdown = std::max(-1, s.walk_countdown - 1);
         const float turn = s.walk_counter / s.walk_period * std::numbers::pi_v<float>;
         s.walk_value = std::clamp(std::cos(turn) * s.walk_amp + s.walk_offset, -1.0f, 1.0f);
-        s.walk_counter += 1.0f;
+        s.walk_counter += 1.0f;  // two steps a sample
         return s.walk_value * 0.5f + 0.5f;
     });
     node.ppq_anchor = random.getSeed();
