@@ -59,7 +59,7 @@ void KELO_SETTINGS::open() {
 }
 
 void KELO_SETTINGS::frame(float seconds) {
-    openLevel = std::min(1.0f, openLevel + (5.0f - 4.8f * openLevel) * seconds);
+    openLevel = std::min(1.0f, openLevel + (0.5f - 0.48f * openLevel) * seconds);
     if (openLevel == 1.0f) ticks.sleep();
     repaint();
 }
