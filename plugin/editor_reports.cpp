@@ -122,11 +122,19 @@ void KELOAudioProcessor::keepFaceStep(FaceStep step) {
 void KELOAudioProcessor::noteEdit() noexcept {
     fx_chain.markEdited();
     fx_chain.editor.HAS_EDITED = true;
-    hasUntoldEdit.store(true, std::memory_order_release);
+    tellHostOfChange();
 }
 
-void KELOAudioProcessor::tellHostOfChange() {
-    if (isInQtractor) return;  // see hosts/README.md
+void KELOAudioProcessor::reportChange() {
+    if (isInQtractor) {  // see hosts/README.md
+        // The report of an unmoved control counts as an edit of the song, unless it was the last to move: hence two.
+        if (isSongSaved.exchange(false))
+            for (const int last : { 1, 2 }) {  // Stay and Theme, which don't sound
+                auto* const control = getParameters()[getParameters().size() - last];
+                control->sendValueChangedMessageToListeners(control->getValue());
+            }
+        return;
+    }
     // JUCE's VST2 client passes on only a change of program.
     updateHostDisplay(
         juce::AudioProcessorListener::ChangeDetails().withNonParameterStateChanged(true).withProgramChanged(true));

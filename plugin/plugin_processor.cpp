@@ -134,7 +134,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
 void KELOAudioProcessor::tick() {
     applyReturnedState();
     if (hasPausedFor(200)) serveClosedWindow();
-    if (hasUntoldEdit.exchange(false, std::memory_order_acquire)) tellHostOfChange();  // not for each bit of a stroke
+    if (hasUntoldEdit.exchange(false, std::memory_order_acquire)) reportChange();  // not for each bit of a stroke
     // A bounce renders seconds of the song between two ticks. The host would get each value late and send it back later
     // still, over newer automation, and the same song would sound different each time.
     if (isBouncing()) return;
@@ -151,6 +151,7 @@ void KELOAudioProcessor::serveClosedWindow() {
 // ------------------------------------------------------------------------------------------------ the host's project
 
 void KELOAudioProcessor::getStateInformation(juce::MemoryBlock& destination) {
+    isSongSaved = true;
     applyReturnedState();
     constexpr std::uint32_t longestReadMs = 2000;  // a file that the system must fetch first can take minutes
     const std::uint32_t began = juce::Time::getMillisecondCounter();

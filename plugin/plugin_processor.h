@@ -133,8 +133,8 @@ public:
     void keepFaceStep(FaceStep step);        // [service] so that UNDO can take it back
     /// A shape has changed: the preset counts as edited, and the host offers to save its project.
     void noteEdit() noexcept;  // [audio, gate]
-    /// Something that isn't a parameter has changed, such as the preset. [outside]
-    void tellHostOfChange();
+    /// Something that isn't a parameter has changed, such as the preset. The next tick tells the host. [any]
+    void tellHostOfChange() noexcept { hasUntoldEdit.store(true, std::memory_order_release); }
 
     // --- For the window, on the message thread. A new window empties the first ring and sets `editor_alive`; the
     // engine then sends it everything. At each tick the window reads, sends, lends memory and stands in for the host.
@@ -217,6 +217,7 @@ private:
 
     // --- Beside the sound
     void tick();                                         // [message]
+    void reportChange();                                 // [message]
     void serveClosedWindow();                            // [message]
     void serve();                                        // [service] everything that waits for it
     void grant(int wishes);                              // [service]
@@ -247,7 +248,7 @@ private:
     float sync_offset = 0.5f;                // the chain writes it
     std::uint32_t knob_pulse_ms = 0, slot_pulse_ms = 0;
     std::uint32_t last_stopped_tick_ms = 0;  // [message]
-    std::atomic<bool> hasUntoldEdit{ false };
+    std::atomic<bool> hasUntoldEdit{ false }, isSongSaved{ true };
     ReturnedState returnedState;
 
     // Sound

@@ -82,7 +82,10 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
 // that a project brings for edits of the song that it has just opened.
 TEST_F(State, QtractorIsToldOfNothingButWhatPlayersMove) {
     struct Host : juce::AudioProcessorListener {
-        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override { hearsOfControls = true; }
+        void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override {
+            hearsOfControls = true;
+            EXPECT_TRUE(juce::MessageManager::getInstance()->isThisTheMessageThread());
+        }
         void audioProcessorChanged(juce::AudioProcessor*, const ChangeDetails&) override { hearsOfPreset = true; }
         std::atomic<bool> hearsOfControls{ false }, hearsOfPreset{ false };
     };
@@ -103,6 +106,11 @@ TEST_F(State, QtractorIsToldOfNothingButWhatPlayersMove) {
                    (isInQtractor || host.hearsOfPreset);  // the report may come a moment later
         });
         EXPECT_EQ(host.hearsOfPreset, !isInQtractor);
+        stateOf(plugin);
+        host.hearsOfControls = false;
+        plugin.noteEdit();  // a drawn curve
+        test::pumpFor(200);
+        EXPECT_EQ(host.hearsOfControls, isInQtractor) << "it would quit without asking whether to save";
         plugin.removeListener(&host);
     }
 }
