@@ -200,8 +200,9 @@ PackExport exportPack(const juce::String& pack, const juce::StringArray& names, 
             done.leftOut.add(presetNameOf(preset.from));
             continue;
         }
-        (void)replaceUnchanged(preset.to, preset.kept, preset.stamp);  // a renamed file keeps its stamp
-        if (preset.from != preset.to)
+        // A renamed file keeps its stamp.
+        const bool isRewritten = replaceUnchanged(preset.to, preset.kept, preset.stamp) == Renamed::done;
+        if (isRewritten || preset.from != preset.to)
             done.moved.push_back(
                 { presetNameOf(preset.from), presetNameOf(preset.to), preset.stamp, stampOf(preset.to) });
     }

@@ -36,8 +36,8 @@ struct MovedPreset {
 };
 struct PackExport {
     FileJob result = FileJob::done;
-    juce::StringArray leftOut;  // damaged or deleted
-    std::vector<MovedPreset> moved;
+    juce::StringArray leftOut;       // damaged or deleted
+    std::vector<MovedPreset> moved;  // or only rewritten in their place
 };
 /// Writes the archive with these presets and those that the pack's folder holds, then moves them there. They are no
 /// longer favourites.

@@ -180,7 +180,8 @@ TEST_F(PresetFiles, APackTravelsToAnotherHome) {
         return AllOf(Field(&MovedPreset::from, from), Field(&MovedPreset::to, to),
                      Field(&MovedPreset::after, stampOf(presetFile(to))));
     };
-    EXPECT_THAT(exported.moved, ElementsAre(moved("Haze", "Live/Haze"), moved("Old/Haze", "Live/Haze 2")));
+    EXPECT_THAT(exported.moved, ElementsAre(moved("Live/Rain", "Live/Rain"), moved("Haze", "Live/Haze"),
+                                            moved("Old/Haze", "Live/Haze 2")));
     EXPECT_THAT(list(), ElementsAre("Broken(A01)", "Live/Haze(B10)", "Live/Haze 2(C00)", "Keep(A00)", "Live/Rain(A10)",
                                     "Live/readme(F00)"));
     EXPECT_EQ(presetFile("Live/readme").loadFileAsString(), "play loud");

@@ -143,7 +143,7 @@ TEST_F(PresetStrip, AnAutoSaveNeverLosesAnEdit) {
 
 TEST_F(PresetStrip, AnAutoSaveFollowsAPresetIntoItsPack) {
     addPreset("Haze", 0.1f);
-    addPreset("Rain", 0.2f, true);
+    addPreset("Rain", 0.2f);
     ASSERT_TRUE(fileIn(presetFolder(), "Stage").createDirectory().wasOk());
     test::WindowRig rig;
     Instance window(rig.context);
@@ -157,10 +157,15 @@ TEST_F(PresetStrip, AnAutoSaveFollowsAPresetIntoItsPack) {
     rig.prompts.menuId = 2;
     window.command(EditorCommand::plusRight);
     turnAndLeave();
-    window.choose("Rain");
     rig.prompts.text = "Live";
-    window.command(EditorCommand::exportFavourites);
-    turnAndLeave();
+    for (const char* const name : { "Rain", "Live/Rain" }) {  // the second time it is already there
+        window.choose(name);
+        window.panel.presetDesk().toggleFavourite();
+        window.settle();
+        window.command(EditorCommand::exportFavourites);
+        EXPECT_FALSE(window.panel.presetDesk().currentPreset().isFavourite) << name;
+        turnAndLeave();
+    }
     for (const char* const name : { "Stage/Haze", "Live/Rain" }) {
         EXPECT_NEAR(storedTalk(name), 0.5f, 1e-4f) << name;
         EXPECT_FALSE(presetFile(juce::String(name) + " 2").exists()) << name;
