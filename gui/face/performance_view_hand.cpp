@@ -74,6 +74,9 @@ void KELO_OPENGL_FINAL_FX::mouseDown(const juce::MouseEvent& event) {
     }
     const Target target = face::targetAt(model, event.position, size());
     hover(target);
+    const bool isLocking = lockMode == face::usersLock;
+    if (isLocking && isRight(event) && target.kind != Target::knob)  // a knob may still be dragged
+        return openLockMenu();
     const FFX_Element* const element = model.find(target.element);
     if (element == nullptr || !face::isEditable(*element)) return;
 
@@ -83,16 +86,13 @@ void KELO_OPENGL_FINAL_FX::mouseDown(const juce::MouseEvent& event) {
     pressed = target;
     pressedAt = event.position;
     changed();
-    const bool isLocking = lockMode == face::usersLock;
     if (target.kind == Target::knob) {
         if (!learning.isOn) return pressKnob(event);
         pressed = {};
         return learn(target.element, event.mods);
     }
     if (isLocking || learning.isOn || target.isRangeBar()) {
-        if (isLocking && isRight(event) && !target.isCurve())
-            openLockMenu();
-        else if (isLocking && !isRight(event))
+        if (isLocking)
             changeLocks([index = static_cast<std::size_t>(target.element)](UserLocks& locks) { locks[index] ^= true; });
         else if (learning.isOn && target.kind == Target::key && !isRight(event))
             learn(target.element, event.mods);

@@ -221,6 +221,12 @@ TEST_F(Hand, ChangesNothingWhileItLearnsOrLocks) {
     rig.drag(0.0f, -18.0f);
     rig.release();
     EXPECT_EQ(heard(), "Drive( 0.10 ) ");
+
+    for (const char* const place : { "DRIVE", "HOST", "GATE" }) {
+        rig.prompts.menuItems.clear();
+        rig.click(place, { .keys = right });
+        EXPECT_TRUE(rig.prompts.menuItems.contains("Lock All")) << place;
+    }
 }
 
 // The file is shared by all windows: each changes what it holds now, not what it held when the window opened.
