@@ -384,7 +384,7 @@ void KELO_OPENGL_FINAL_FX::paintLive(const face::Canvas& canvas) {
     if (!glow) glow.emplace(standing.getHeight() / (context.preferences[Preference::halfGlow] ? 2 : 1));
     face::Playing playing;
     playing.showsLine = isEngineRunning && (isSongPlaying || !isSynced);
-    if (isEngineRunning && context.preferences[Preference::glowingPoint]) playing.glow = &*glow;
+    if (playing.showsLine && context.preferences[Preference::glowingPoint]) playing.glow = &*glow;
     for (int i = 0; i < model.size(); ++i) {
         const auto place = livePlaceOf(i);
         if (place.isEmpty() || !g.clipRegionIntersects(place)) continue;

@@ -70,7 +70,7 @@ struct Reports : MainPanelTest {
     }
 };
 
-// The point of light stays where the song has stopped, until the curve beneath it changes.
+// When the song goes on, the last point of light shows for a moment. It must not lie where an old curve was.
 TEST_F(Reports, LeaveNoPointOfLightBesideANewCurve) {
     struct Song : juce::AudioPlayHead {
         juce::Optional<PositionInfo> getPosition() const override {
