@@ -55,6 +55,7 @@ void PresetDesk::importPackFile(const juce::File& file) {
     if (pack.isEmpty()) return owner.inform("Not a Preset PACK", notAPack);
     const auto read = [file, &files = files] { return importPack(file, [&files] { return files.isClosing(); }); };
     files.run(*this, read, [this, pack](const PackImport& result) {
+        for (const auto& preset : result.moved) followFile(preset);
         refreshList();
         if (result.errorCode != 0)
             return owner.inform("Something went wrong when extracting.",

@@ -233,14 +233,15 @@ std::optional<Arrival> prepareArrival(const std::string& text, const juce::File&
 }
 
 /// What another window has saved there meanwhile is kept, too. False if the existing file stays, without the new one.
-bool putInPlace(Arrival& arrival, const std::set<juce::File>& promised, std::vector<juce::File>& movedAside) {
+bool putInPlace(Arrival& arrival, const std::set<juce::File>& promised, std::vector<MovedPreset>& movedAside) {
     const PresetFolderLock lock;
     const bool isKept = arrival.movesOld || stampOf(arrival.target) != arrival.old;
     if (arrival.target.existsAsFile() && !isKept) {
         (void)moveToTrash(arrival.target);  // it may be newer, or from another pack of this name
     } else if (arrival.target.existsAsFile()) {
         const auto aside = freePresetFile(arrival.target, promised);
-        if (renameFile(arrival.target, aside, false) == Renamed::done) movedAside.push_back(aside);
+        if (renameFile(arrival.target, aside, false) == Renamed::done)
+            movedAside.push_back({ presetNameOf(arrival.target), presetNameOf(aside), stampOf(aside), {} });
     }
     return arrival.content.putInPlace(!isKept) == Renamed::done;
 }
@@ -287,13 +288,15 @@ PackImport importPack(const juce::File& file, const std::function<bool()>& isCan
         arrivals.push_back(std::move(*arrival));
         if (!arrivals.back().content.isWritten()) return arrivals.clear(), fail(notWritten);
     }
-    std::vector<juce::File> movedAside;
     for (Arrival& arrival : arrivals) {
-        if (putInPlace(arrival, promised, movedAside)) continue;
+        if (putInPlace(arrival, promised, done.moved)) continue;
         --done.added;
         done.damaged.add(arrival.target.getFileNameWithoutExtension());
     }
-    for (const auto& old : movedAside) storeName(old);
+    for (MovedPreset& old : done.moved) {
+        storeName(presetFile(old.to));
+        old.after = stampOf(presetFile(old.to));
+    }
     return done;
 }
 

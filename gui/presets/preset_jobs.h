@@ -47,6 +47,7 @@ struct PackImport {
     int errorCode = 0;  // shown in the box: 2 no folder, 3 no archive, 5 not written
     int added = 0;
     juce::StringArray damaged{};
+    std::vector<MovedPreset> moved{};  // the user's own, which have made room
 };
 /// Imports all presets of the archive or none. A preset that sounds the same stays as it is; one of the user's own that
 /// is in the way gets a new name, and any other goes to the trash and leaves its star to the new one.

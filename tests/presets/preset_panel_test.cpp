@@ -507,6 +507,22 @@ TEST_F(PresetStrip, APackTakesTheStarFromTheProjectToo) {
     EXPECT_FALSE(window.plugin.fx_chain.preset.PRESET_FAVOURITE) << "the next window would show it";
 }
 
+TEST_F(PresetStrip, NamesWhatSoundsWhenAPackTakesItsName) {
+    addPreset("Haze", 0.9f);
+    const auto archive = home.getChildFile("ZARN Tovex_PACK_Live.zip");
+    ASSERT_EQ(exportPack("Live", { "Haze" }, archive).result, FileJob::done);
+    addPreset("Live/Haze", 0.1f);
+    test::WindowRig rig;
+    Instance window(rig.context);
+    window.settle();
+    window.choose("Live/Haze");
+    window.panel.import_PRESET_Pack(archive.getFullPathName());
+    window.settle();
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, "Live/Haze 2");
+    EXPECT_EQ(window.shown(), "Haze 2");
+    EXPECT_NEAR(storedTalk("Live/Haze 2"), 0.1f, 1e-4f);
+}
+
 // Two musicians share a folder and projects, and windows close in the middle of anything. Neither player agrees to
 // replace a preset, so every sound that was ever saved must still be in the folder or in the trash, unless an auto-save
 // has put a newer version of the same preset in its place. Each strip must name what sounds.
