@@ -256,10 +256,11 @@ void KELOAudioProcessorEditor::rememberHeight(bool atOnce) {
 
 // ------------------------------------------------------------------------------------------------ dropped files
 
-/// Hosts ask in every frame of a drag. The first answer holds for all of it.
+/// Hosts ask in every frame of a drag. The first answer holds for all of it, unless Shift overrules a refusal.
 const DroppedFile& KELOAudioProcessorEditor::classify(const juce::StringArray& paths) {
-    if (std::exchange(draggedPaths, paths) != paths)
-        dragged = classifyDrop(paths, presetHeader, juce::ModifierKeys::getCurrentModifiersRealtime().isShiftDown());
+    const bool isNew = std::exchange(draggedPaths, paths) != paths;
+    const bool mayOverrule = (isNew || dragged.kind == DroppedFile::nothing) && isShiftHeld();
+    if (isNew || mayOverrule) dragged = classifyDrop(paths, presetHeader, mayOverrule);
     return dragged;
 }
 

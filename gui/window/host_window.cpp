@@ -47,13 +47,20 @@ void withHostWindow(const juce::Component& component, Visit visit) {
     if (const Window host = hostWindowOf(display, own); host != 0 && host != own) visit(display, host);
 }
 
-/// While the keys were the host's, JUCE has missed the release of the Shift key that was held for a click. Until the
-/// mouse moves, Escape would count as Shift and Escape.
-void noticeReleasedKeys(Display* display, Window window) {
+/// The keys of X11's mask, whichever window they belong to.
+unsigned heldKeys(Display* display) {
     Window root = 0, child = 0;
     int x = 0, y = 0;
     unsigned held = 0;
-    juce::X11Symbols::getInstance()->xQueryPointer(display, window, &root, &child, &x, &y, &x, &y, &held);
+    juce::X11Symbols::getInstance()->xQueryPointer(display, DefaultRootWindow(display), &root, &child, &x, &y, &x, &y,
+                                                   &held);
+    return held;
+}
+
+/// While the keys were the host's, JUCE has missed the release of the Shift key that was held for a click. Until the
+/// mouse moves, Escape would count as Shift and Escape.
+void noticeReleasedKeys(Display* display) {
+    const unsigned held = heldKeys(display);
     using Keys = juce::ModifierKeys;
     const int released = ((held & ShiftMask) == 0 ? Keys::shiftModifier : 0) |
                          ((held & ControlMask) == 0 ? Keys::ctrlModifier : 0) |
@@ -91,7 +98,7 @@ void takeKeys(const juce::Component& component, bool wanted) {
         const long mask = wanted ? now.your_event_mask | keys : now.your_event_mask & ~keys;
         if (mask != now.your_event_mask) {
             x11.xSelectInput(display, own, mask);
-            if (wanted) noticeReleasedKeys(display, own);
+            if (wanted) noticeReleasedKeys(display);
         }
         if (!wanted && component.getPeer()->isFocused()) {
             x11.xSetInputFocus(display, host, RevertToParent, CurrentTime);
@@ -149,6 +156,12 @@ bool passKeyToHost(const juce::Component& component, const juce::KeyPress& key) 
     return true;
 }
 
+bool isShiftHeld() {
+    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+    return display != nullptr && (heldKeys(display) & ShiftMask) != 0;
+}
+
 bool hasDeadKey(int number) {
     constexpr KeySym deadGrave = 0xfe50;
     auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
@@ -204,6 +217,10 @@ bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;
 }
 
+bool isShiftHeld() {
+    return juce::ModifierKeys::getCurrentModifiersRealtime().isShiftDown();
+}
+
 bool hasDeadKey(int) {
     return false;
 }
@@ -227,6 +244,9 @@ bool hasHostKeys(const juce::Component&) {
 }
 bool passKeyToHost(const juce::Component&, const juce::KeyPress&) {
     return false;
+}
+bool isShiftHeld() {
+    return juce::ModifierKeys::getCurrentModifiersRealtime().isShiftDown();
 }
 bool hasDeadKey(int) {
     return false;

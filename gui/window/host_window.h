@@ -21,6 +21,10 @@ void uncover(const juce::Component& window);
 /// Passes on a key that nothing in this window uses. False where the system does so when `keyPressed` returns false.
 bool passKeyToHost(const juce::Component& window, const juce::KeyPress& key);
 
+/// Whether Shift is held, also while another program has the keyboard. On Linux, JUCE only knows what this window was
+/// told. Waits for the system's answer.
+bool isShiftHeld();
+
 /// Whether the keyboard has this one of X11's dead keys, counted from the grave accent. False where the system itself
 /// puts accents on letters.
 bool hasDeadKey(int number);
