@@ -89,7 +89,7 @@ float placeOf(int slot, const SG_Looks& parent, float width) noexcept {
     const int place = feeders[slot].place;
     float x = parent.SG_GUI_X;
     for (int i = 0; i < -place; ++i) x = std::clamp(x - width, 0.0f, 1.0f);
-    return place < 0 ? x : x + parent.SG_GUI_W + width * static_cast<float>(1 + place);
+    return place < 0 ? x : x + parent.SG_GUI_W + width * static_cast<float>(place);
 }
 
 std::unique_ptr<SG> makeFeeder(int slot, const SG& generator, float levelProportion) {
