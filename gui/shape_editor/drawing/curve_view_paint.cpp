@@ -277,7 +277,8 @@ void KELO_SG_EDITOR_CURVE_GL::paintCaption(juce::Graphics& g, const CurveArea& s
         juce::Rectangle<float> box = getLocalBounds().toFloat().reduced(20.0f);
         float size = 0.2f + 0.03f * fade;
         constexpr float widthThatCounts = 0.001f;
-        if (const CurveRange& block = tools.sheet.block; block.width() > widthThatCounts) {  // the caption's subject
+        const CurveRange& block = tools.sheet.block;
+        if (block.width() > widthThatCounts && captionKind != overGridButtons) {  // the caption's subject
             const float middle = std::clamp(shown.band(block).getCentreX(), 0.25f * w, 0.75f * w);
             box = box.withWidth(0.5f * w).withCentre({ middle, box.getCentreY() });
             size = std::max(0.1f, size * block.width());
