@@ -11,6 +11,7 @@
 #include <juce_core/juce_core.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace tovex::test {
 
@@ -45,6 +46,7 @@ public:
     }
     /// One slice in which the parameter runs from its last value to the new one.
     void glide(int parameter, float value, int n) noexcept {
+        if (!std::exchange(hasCurves, true)) slot.copyRestingValues();  // the slot asks all controls for curves now
         SgBlock& block = node(parameter);
         const float start = block.out[block.out_per_sample * n], step = (value - start) / static_cast<float>(n);
         for (int i = 0; i <= n; ++i) block.out[i] = start + step * static_cast<float>(i);
@@ -62,6 +64,7 @@ private:
     juce::XmlElement element;
     fast_Bezier curves;
     ModulationTree tree{ &curves };
+    bool hasCurves = false;
 
 public:
     Engine_FX slot;
