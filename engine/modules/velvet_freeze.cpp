@@ -62,7 +62,7 @@ void VelvetFreeze::prepare(double newSampleRate, int) {
         channel.history.assign(std::bit_ceil(longest + longest / 4), 0.0f);
         channel.writePos = 0;
         for (Slot& slot : channel.slots) {
-            slot.state = Slot::off;
+            slot.state = Slot::renewing;
             for (Train& train : slot.trains) {
                 train.grain.assign(longest, 0.0f);
                 train.isOn = false;
@@ -86,12 +86,14 @@ void VelvetFreeze::clear() noexcept {
     steps.restart();
     for (Channel& channel : channels) {
         std::ranges::fill(channel.history, 0.0f);
-        for (Slot& slot : channel.slots)
+        for (Slot& slot : channel.slots) {
+            if (slot.state == Slot::off) slot.state = Slot::renewing;
             for (Train& train : slot.trains)
                 if (train.isOn)
                     train.restart(density);
                 else
                     train.fade = 0.0f;
+        }
     }
 }
 
@@ -156,9 +158,10 @@ void VelvetFreeze::catchGrains(Channel& channel) noexcept {
             for (Train& train : slot.trains) train.isOn = false;
             continue;
         }
-        if (slot.state == Slot::off) {
+        if (slot.state == Slot::off || slot.state == Slot::renewing) {
+            // It catches what has just sounded, or what follows while there is no history yet.
+            slot.firstSample = channel.writePos - static_cast<std::size_t>(slot.state == Slot::off ? grainLength : 0);
             slot.state = Slot::asked;
-            slot.firstSample = channel.writePos - static_cast<std::size_t>(grainLength);
         }
         if (slot.state == Slot::asked) {
             const std::size_t next = 1 - slot.current;
@@ -171,7 +174,9 @@ void VelvetFreeze::catchGrains(Channel& channel) noexcept {
         }
         if (slot.state != Slot::catching) continue;
         Train& train = slot.trains[slot.current];
-        const int count = std::min(left, train.length - slot.caught);
+        const auto caught = static_cast<std::size_t>(slot.caught);
+        const int arrived = static_cast<int>((channel.writePos - slot.firstSample - caught) & mask);
+        const int count = std::min({ left, train.length - slot.caught, arrived });
         const double turn = std::numbers::pi / train.length;
         // sin² of a rising angle, by the recursion of a slow oscillator
         double s = std::sin(turn * slot.caught),

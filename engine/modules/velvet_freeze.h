@@ -46,7 +46,7 @@ private:
     };
     /// Two grains, so that a new one can be caught while the old one fades out.
     struct Slot {
-        enum { off, asked, catching, playing } state = off;
+        enum { off, renewing, asked, catching, playing } state = off;
         std::array<Train, 2> trains;
         std::size_t current = 0;
         std::size_t firstSample = 0;  // in the history, of what is being caught

@@ -327,6 +327,17 @@ TEST(Freezes, HoldWhatTheyCaught) {
         }
 }
 
+TEST(Freezes, CatchAnewAtANewSampleRate) {
+    for (int type : { 89, 90 }) {
+        ModulePlayer player = playerOf(type, 48000.0, { { 0, 1.0 } });
+        player.play(sine(440.0, 48000.0, 48000, 0.3));
+        player.reset(96000.0);
+        player.play(sine(440.0, 96000.0, 96000, 0.3));
+        player.play(std::vector<float>(48000));
+        EXPECT_GT(rmsDb(player.play(std::vector<float>(48000))), -25.0) << type;
+    }
+}
+
 // The bins of a note must turn together, and on both sides alike. Otherwise it fades and returns, alone or in the mono
 // sum.
 TEST(SpectralFreeze, HoldsEachNoteOfAChordStill) {

@@ -24,13 +24,13 @@ public:
         return std::make_unique<Module>(host);
     }
 
-    ModulePlayer(Make makeModule, double sampleRate) : module(makeModule(host)) {
-        module->reset(sampleRate, 64, latency);
-    }
+    ModulePlayer(Make makeModule, double sampleRate) : module(makeModule(host)) { reset(sampleRate); }
     /// The module of an effect type.
     ModulePlayer(int type, double sampleRate) : ModulePlayer(kqv::pi::findModule(type)->make, sampleRate) {
         descriptor = kqv::pi::findModule(type)->describe();
     }
+
+    void reset(double sampleRate) { module->reset(sampleRate, 64, latency); }
 
     /// In the parameter's own unit, for players that were made by type.
     void setNatural(int index, double value) {
