@@ -120,18 +120,20 @@ public:
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         // An offset wakes the effect, even while its switch is off.
         const bool hasOffset = inputs.on(offsetOn);
-        const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on) || hasOffset);
+        if (hasOffset || inputs.on(on))  // otherwise it fades out as it was
+            isOff = hasOffset && !inputs.on(bitOn) && !inputs.on(rateOn) && !inputs.on(mathOn);
+        static constexpr float full = 1.0f;  // the offset alone isn't mixed: it would only be louder
+        const SlotFrame::State state =
+            frame.begin(audio, isOff ? ParamPair{ &full } : inputs.pair(dryWet), inputs.on(on) || hasOffset);
         if (state == SlotFrame::off) return reinitialise();
         addOffset(frame.input(), audio.n, hasOffset, inputs);
         if (state == SlotFrame::dry) return frame.end(audio);
         std::copy_n(frame.input().left, audio.n, audio.left);
         std::copy_n(frame.input().right, audio.n, audio.right);
 
-        const bool isOff = hasOffset && !inputs.on(bitOn) && !inputs.on(rateOn) && !inputs.on(mathOn);
         const bool isDrawn = inputs.pair(bit).per_sample != 0 || inputs.pair(sample).per_sample != 0;
         reducer.set({ inputs.choice(formula, formulaCount), inputs.first(bit), inputs.first(sample), isOff }, isDrawn);
         reducer.process(audio.left, audio.right, audio.n);
-        static constexpr float full = 1.0f;
         const ParamPair gain = levelSmoother.follow(isOff ? ParamPair{ &full } : inputs.pair(level), audio.n);
         for (int i = 0; i < audio.n; ++i) {
             audio.left[i] *= gain.at(i);
@@ -165,6 +167,7 @@ private:
     }
 
     SettingFade<Reducer> reducer;
+    bool isOff = false;  // the offset plays alone
     float offsetNow = 0.0f, offsetStep = 0.0001f, removedShare = 0.0f;
     SlotFrame frame;
     StepSmoother levelSmoother;
