@@ -15,6 +15,11 @@ public:
 
     void start() noexcept { remaining = length; }
     void start(int samples) noexcept { remaining = samples; }
+    /// Continues at its speed over this share of the remaining distance, unless a new glide would be faster.
+    void goOn(float share) noexcept {
+        const float samples = std::ceil(share * static_cast<float>(remaining)), longest = static_cast<float>(length);
+        remaining = static_cast<int>(samples > 0.0f ? std::min(samples, longest) : longest);
+    }
     void stop() noexcept { remaining = 0; }
     bool isRunning() const noexcept { return remaining > 0; }
     /// The share of the remaining distance that each sample of the next block covers. A glide ends with a block, never
@@ -57,8 +62,10 @@ public:
     /// A filter or a shaper that runs at four times the host's rate needs four times the length.
     explicit Glide(int length = 64, float initial = 0.0f) noexcept : clock(length), target(initial), value(initial) {}
 
+    /// A faster glide in the same direction continues, so that a control that keeps moving doesn't lag behind.
     void to(float newTarget) noexcept {
-        if (newTarget != target) clock.start();
+        if (newTarget == target) return;
+        clock.goOn(clock.isRunning() ? (newTarget - value) / (target - value) : 0.0f);
         target = newTarget;
     }
     /// Once per block. A steady block is at the target from its first sample.

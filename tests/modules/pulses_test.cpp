@@ -68,5 +68,21 @@ TEST(Pulses, FollowOctavesAndTheLevel) {
     }
 }
 
+// A drawn curve seldom rests after a leap. If each small move began a new glide, the level would need half a second.
+TEST(Pulses, ReachTheirLevelInTimeWhileItMovesOn) {
+    const auto tone = sine(44100.0 / 64.0, 44100.0, 64, 0.5);
+    const auto level = [&](float unrest) {
+        ModulePlayer player(68, 44100.0);
+        player.set(7, 0.0f);
+        player.play(tone);
+        for (int slice = 0; slice < 80; ++slice) {
+            player.set(7, 1.0f - unrest * static_cast<float>(slice % 2));
+            player.play(tone);
+        }
+        return rmsDb(player.play(tone));
+    };
+    EXPECT_NEAR(level(0.001f), level(0.0f), 0.1);
+}
+
 }  // namespace
 }  // namespace kqv::pi
