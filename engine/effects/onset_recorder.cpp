@@ -97,11 +97,13 @@ void OnsetRecorder::hear(const Settings& settings) noexcept {
 }
 
 void OnsetRecorder::keepPiece(int frames) noexcept {
+    const int before = current.chain.last;
     if (!pool.append(current.chain, heard[0], heard[1])) {
         finishSound();
         isInEvent = isMissed = true;
         return;
     }
+    pieceBefore = before;
     const int begin = current.length == 0 ? current.offset : 0;
     const auto fading = static_cast<int>(std::clamp<std::int64_t>(fadeInFrames - current.length, 0, frames - begin));
     bodyPeak = std::max(bodyPeak, lastPeak);
@@ -134,12 +136,14 @@ void OnsetRecorder::finishSound() noexcept {
               });
     const int used = static_cast<int>((current.offset + current.length - 1) % pieceFrames) + 1;
     const int first = current.chain.count == 1 ? current.offset : 0;
-    float *const left = pool.left(current.chain.last), *const right = pool.right(current.chain.last);
-    for (int i = 0; i < std::min(fadeOutFrames, used - first); ++i) {
-        left[used - 1 - i] *= fadeStep * static_cast<float>(i);
-        right[used - 1 - i] *= fadeStep * static_cast<float>(i);
+    const int last = current.chain.last;
+    for (int i = 0; i < std::min<std::int64_t>(fadeOutFrames, current.length); ++i) {
+        // The last piece may be shorter than the fade.
+        const int piece = i < used ? last : pieceBefore, at = (used - 1 - i + pieceFrames) % pieceFrames;
+        pool.left(piece)[at] *= fadeStep * static_cast<float>(i);
+        pool.right(piece)[at] *= fadeStep * static_cast<float>(i);
     }
-    current.peak = std::max(peak, peakOf(left, right, first, used));
+    current.peak = std::max(peak, peakOf(pool.left(last), pool.right(last), first, used));
     current.number = ++soundCount;
     current.sampleRate = sampleRate;
     current.isLoop = isLooping;

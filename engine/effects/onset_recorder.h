@@ -54,6 +54,7 @@ private:
     SoundPool pool;
     SoundTable sounds;
     RecordedSound current;  // includes the lead-up to a sound until the trigger decides
+    int pieceBefore = -1;   // its last piece but one
     PieceChain stillRead;   // deleted, but perhaps on its way to a file
     OnsetDetector detector;
     float heard[2][pieceFrames] = {};

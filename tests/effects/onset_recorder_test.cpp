@@ -58,7 +58,7 @@ protected:
         juce::String name;
         double sampleRate;
         int frames;
-        float peak;
+        float peak, step;
     };
     /// What the last export wrote, in the order of the slots.
     std::vector<Sound> saved() const {
@@ -72,8 +72,10 @@ protected:
             juce::AudioBuffer<float> content(static_cast<int>(reader->numChannels),
                                              static_cast<int>(reader->lengthInSamples));
             reader->read(&content, 0, content.getNumSamples(), 0, true, true);
-            sounds.push_back({ file.getFileNameWithoutExtension(), reader->sampleRate, content.getNumSamples(),
-                               content.getMagnitude(0, content.getNumSamples()) });
+            sounds.push_back(
+                { file.getFileNameWithoutExtension(), reader->sampleRate, content.getNumSamples(),
+                  content.getMagnitude(0, content.getNumSamples()),
+                  largestStep({ content.getReadPointer(0), static_cast<std::size_t>(content.getNumSamples()) }) });
         }
         const auto slot = [](const Sound& sound) {
             return sound.name.fromFirstOccurrenceOf("Slot ", false, false).getIntValue();
@@ -268,6 +270,15 @@ TEST_F(OnsetRecorderTest, ALoopIsAsLongAsItWasRecorded) {
     player->set("Record", 0.0f);
     pause();
     EXPECT_THAT(exported(), ElementsAre(96000));
+}
+
+TEST_F(OnsetRecorderTest, ALoopOfAnyLengthEndsWithoutAClick) {
+    player->set("Loop Record", 1.0f);
+    player->play(Stereo(sine(100.0, 48000.0, 19 * 256 + 10, 0.5)));
+    player->set("Record", 0.0f);
+    pause();
+    exported();
+    EXPECT_LT(saved()[0].step, 0.02f);
 }
 
 TEST_F(OnsetRecorderTest, AStopOfTheSongEndsTheSoundAndLeavesTheButtons) {
