@@ -181,7 +181,7 @@ const Generator rows[] = {
       .unit = unit::percent, .source = "MOUTH",
       .way = { { 0.0f, 0.3f }, { 0.15f, 0.46f }, { 0.275f, 0.53f }, { 0.5f, 0.63f }, { 1.0f, 0.63f } } },
     // Lowers the gain for short peaks that no limiter catches: grit shifts the phase of a snare, and a melody adds to
-    // the sound beneath it. Each takes off up to 0.8 dB; value operation 8 of 47 lets the lower one through.
+    // the sound beneath it. Each takes off up to 0.8 dB; the value operation lets the lower one through.
     { .key = "TRIM", .level = 17, .index = 0, .kind = Kind::hidden, .label = "TRIM",
       .unit = unit::percent, .initial = 0.5f, .source = "DRIVE",
       .feeds = { { InputSlot::process, "LEAST" }, { InputSlot::other, "ROOM" } },

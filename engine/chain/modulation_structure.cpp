@@ -1,7 +1,7 @@
 #include "engine/chain/modulation_structure.h"
 
-#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
+#include "engine/shapes/value_operations.h"
 
 #include <algorithm>
 #include <utility>
@@ -45,8 +45,8 @@ void markMoving(std::span<SG* const> generators) {
         moving.push_back(&generator);
     };
     for (SG* generator : generators) {
-        const int operation = quantize_01(generator->settings.SGC_GUI_CURRENT_IN[InputSlot::process], 48);
-        if (generator->settings.SG_MODE != SgMode::follow || operation != 0) mark(*generator);
+        const int operation = operationAt(generator->settings.SGC_GUI_CURRENT_IN[InputSlot::process]);
+        if (generator->settings.SG_MODE != SgMode::follow || operation != ValueOperation::thru) mark(*generator);
     }
     for (std::size_t i = 0; i < moving.size(); ++i)
         for (SG* generator : generators)
@@ -233,12 +233,12 @@ void assignDisplayKinds(const GeneratorList& generators, std::span<SG* const> pa
             s.SG_GUI_SHOWS_AS = showsAsCurve;
             setWidth(looks, proportion, true);
         } else if (s.SG_MODE == SgMode::follow) {
-            const int operation = quantize_01(s.SGC_GUI_FOLLOW_OUT[InputSlot::process], 48);
+            const int operation = operationAt(s.SGC_GUI_FOLLOW_OUT[InputSlot::process]);
             if (s.CONNECTED_TO_PARENT_SG != -1)
                 s.SG_GUI_SHOWS_AS = showsAsCurve;
             else if (looks.SG_GUI_SHOWS_AS_FORCED >= 0)
                 s.SG_GUI_SHOWS_AS = looks.SG_GUI_SHOWS_AS_FORCED;
-            else if (operation >= 10 && operation <= 13)
+            else if (operation >= ValueOperation::input && operation <= ValueOperation::subLevel)
                 s.SG_GUI_SHOWS_AS = operationKnob;
             else
                 s.SG_GUI_SHOWS_AS = driven.displayKind(*generator);

@@ -4,6 +4,7 @@
 #include "engine/dsp/toolbox/notes.h"
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/effects/unit_ids.h"
+#include "engine/shapes/value_operations.h"
 
 #include <cmath>
 #include <optional>
@@ -49,7 +50,7 @@ constexpr const char* barDivisions[] = {
 constexpr const char* rateModes[] = {
     "---", "Sec", "Bar", "MIDISHOT", "Note", "Futur1", "Futur2", "Futur3", "Futur4", "Futur5",
 };
-constexpr const char* processModes[] = {
+constexpr const char* processModes[ValueOperation::count] = {
     "Thru",       "+",          "+05",       "-",        "-05",      "Mult",      "MultBi",    "MultTop",
     "Min",        "Max",        "Input",     "InLvl",    "SubIn",    "SubLvl",    "CrossFade", "CrFdSqr",
     "DryWet",     "Noise",      "Mult100",   "Mult10",   "Derive",   "RETIME",    "Invert",    "PLAYSTOP",
@@ -157,7 +158,7 @@ constexpr Unit units[] = {
     { unit::note, "Note", 128, Formatter{ noteName } },
     { unit::slideSeconds8, "Slide (0 to 8 sec)", 0, Formatter{ eightSecondsAtMost } },
     { unit::rateSync, "Rate Sync", 10, Choices{ rateModes } },
-    { unit::process, "Other Proc", 48, Choices{ processModes } },
+    { unit::process, "Other Proc", ValueOperation::count, Choices{ processModes } },
     { unit::percent, "Generic Percent (0% to 100%)", 0, Number{ [](float x) { return x * 100.0f; }, 1, " %" } },
     { unit::bipolarPercent, "Generic Percent Bi (-100% to 100%)", 0, Number{ [](float x) { return x * 200.0f - 100.0f; }, 1, " %" } },
     { unit::halfBipolarPercent, "Generic Percent Bi (-50% to 50%)", 0, Number{ [](float x) { return x * 100.0f - 50.0f; }, 1, " %" } },

@@ -1,6 +1,5 @@
 #include "engine/shapes/modulation_tree.h"
 
-#include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/sg_looks.h"
 #include "engine/shapes/value_operations.h"
 
@@ -129,7 +128,7 @@ void ModulationTree::provideDelayMemory() {
     for (auto& node : SG_PROC_CHAIN) {
         const SG_Settings& settings = node->sg->settings;
         const bool canDelay = node->slot_node[InputSlot::process] != nullptr ||
-                              quantize_01(settings.SGC_GUI_CURRENT_IN[InputSlot::process], 48) == delayOperation;
+                              operationAt(settings.SGC_GUI_CURRENT_IN[InputSlot::process]) == ValueOperation::delay;
         if (canDelay) ++wanted;
         node->delay_store = &delayStore;
     }

@@ -129,8 +129,7 @@ void SG_Processor::SG_Process_node_Process(const SliceRun& run) noexcept {
 
 int SG_Processor::valueOperation() const noexcept {
     const SG_Processor* const input = slotInput(InputSlot::process);
-    return quantize_01(input != nullptr ? input->value_follow : sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::process],
-                       48);
+    return operationAt(input != nullptr ? input->value_follow : sg->settings.SGC_GUI_FOLLOW_OUT[InputSlot::process]);
 }
 
 void SG_Processor::reportToEditor(const SliceRun& run) noexcept {

@@ -94,7 +94,7 @@ struct SgNodeFront {
     bool needs_process = true, done_this_slice = false;
     bool passes_input = false;  // an effect parameter that something feeds, and nothing slows down
     bool knows_next = true;     // false when entry n of the block is a guess, because live sound or chance decides it
-    std::int8_t proc_selector = -1;  // value operation 0..47, -1 = read the slot again
+    std::int8_t proc_selector = -1;  // a ValueOperation, -1 = read the slot again
 
     // A fall of the input from one slice to the next would click: it is stretched over 64 samples, across any number of
     // slices.

@@ -2,6 +2,7 @@
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
+#include "engine/shapes/value_operations.h"
 
 #include <algorithm>
 #include <cmath>
@@ -144,7 +145,8 @@ void SG_Processor::processSlots(const SliceRun& run, bool editing) noexcept {
         const int slot = children_slot[i];
         SG_Processor& child = *slot_node[slot];
         // Only "Thru" skips the Other input. While the Mixer merely hides it, an LFO there must still keep time.
-        if (slot != InputSlot::other || proc_selector != 0 || editing) child.SG_Process_node_Process(run);
+        if (slot != InputSlot::other || proc_selector != ValueOperation::thru || editing)
+            child.SG_Process_node_Process(run);
 
         // The editor's knob of a fed slot shows what arrives there.
         settings.SGC_GUI_CURRENT_IN[slot] = editing ? child.value_follow : child.value_in;

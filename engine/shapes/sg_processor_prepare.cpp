@@ -2,20 +2,9 @@
 #include "engine/dsp/toolbox/numeric.h"
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
+#include "engine/shapes/value_operations.h"
 
 namespace tovex {
-namespace {
-
-/// Value operations whose result moves while all inputs rest: live sound, chance, the transport, and values held for
-/// a while.
-constexpr bool movesByItself(int operation) {
-    constexpr int those[] = { 10, 11, 12, 13, 17, 23, 25, 27, 33, 36, 38 };
-    for (int each : those)
-        if (each == operation) return true;
-    return false;
-}
-
-}  // namespace
 
 bool SG_Processor::SG_Process_node_Pre_Process_Init(std::vector<SG_Processor*>& prepared,
                                                     const SlicePrep& prep) noexcept {
@@ -90,7 +79,7 @@ bool SG_Processor::hasMovingRate() const noexcept {
 }
 
 void SG_Processor::listChildren() noexcept {
-    const bool usesOther = valueOperation() != 0;
+    const bool usesOther = valueOperation() != ValueOperation::thru;
     children_count = 0;
     for (std::size_t slot = 0; slot < slot_node.size(); ++slot)
         if (slot_node[slot] != nullptr && (slot != InputSlot::other || usesOther))

@@ -4,6 +4,7 @@
 #include "engine/shapes/fast_path.h"
 #include "engine/shapes/sg_processor.h"
 #include "engine/shapes/sync_rates.h"
+#include "engine/shapes/value_operations.h"
 
 #include <algorithm>
 #include <cmath>
@@ -167,8 +168,6 @@ private:
     float speed, shift = 0.0f;
 };
 
-constexpr int warpByOther = 21, randomWalk = 27;  // value operations that change what the LFO does
-
 }  // namespace
 
 void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
@@ -179,7 +178,7 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
         resync_counter = 0;  // between two shapes the speed slides, and so must the phase
         if (settings.SG_SHAPE_MORPH_MODE == MorphMode::nearest || last_speed == 1.0f) settings.resync = true;
     }
-    if (proc_selector == randomWalk) return;
+    if (proc_selector == ValueOperation::chaos) return;  // a random walk in place of the curve
 
     if (isBarSynced(settings)) alignWithSong(run);
     double advance = roundedForSums(turn(settings.lfo_step * last_speed));
@@ -192,7 +191,7 @@ void SG_Processor::runLfo(const SliceRun& run, bool editing) noexcept {
     const double start = settings.lfo_phase + roundedForSums(turn(shape.start + readAheadCycles));
 
     const bool triggers = settings.SG_GENERATES_KELO_TRIGS && advance > 0.0;
-    const bool warps = proc_selector == warpByOther && slot_node[InputSlot::other] != nullptr;
+    const bool warps = proc_selector == ValueOperation::retime && slot_node[InputSlot::other] != nullptr;
     std::optional<PhaseWarp> warp;
     if (warps) warp.emplace(*this, last_speed);
     CurveReader curve(*sg, bezier, CurveReader::Input::phase);

@@ -1,6 +1,7 @@
 #include "engine/shapes/value_operations.h"
 
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/shapes/sg_processor.h"
 
 #include <juce_core/juce_core.h>
 
@@ -274,55 +275,65 @@ void chaos(SG_Processor& node, const SliceRun& run) noexcept {
     node.ppq_anchor = random.getSeed();
 }
 
-using Operation = void (*)(SG_Processor&, const SliceRun&) noexcept;
-
-// In the order of the menu, whose texts are on the right. A null operation leaves the value as it is.
-constexpr Operation operations[] = {
-    nullptr,                                                                               // Thru
-    pointByPoint<[](float a, float b) { return a + b; }>,                                  // +
-    pointByPoint<[](float a, float b) { return a + b - 0.5f; }>,                           // +05
-    pointByPoint<[](float a, float b) { return a - b; }>,                                  // -
-    pointByPoint<[](float a, float b) { return a - b + 0.5f; }>,                           // -05
-    pointByPoint<[](float a, float b) { return a * b; }>,                                  // Mult
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * b + 0.5f; }>,                  // MultBi
-    pointByPoint<[](float a, float b) { return (a - 1.0f) * b + 1.0f; }>,                  // MultTop
-    pointByPoint<[](float a, float b) { return std::min(a, b); }>,                         // Min
-    pointByPoint<[](float a, float b) { return std::max(a, b); }>,                         // Max
-    audio<waveform>,                                                                       // Input
-    audio<level>,                                                                          // InLvl
-    audio<waveform>,                                                                       // SubIn
-    switchedLevel,                                                                         // SubLvl
-    mixing<[](float a, float b, float m) { return (1.0f - m) * a + m * b; }>,              // CrossFade
-    mixing<[](float a, float b, float m) { return a + std::sqrt(m) * (b - a); }>,          // CrFdSqr
-    mixing<dryWet>,                                                                        // DryWet
-    noise,                                                                                 // Noise
-    pointByPoint<[](float a, float b) { return a * (99.0f * b + 1.0f); }>,                 // Mult100
-    pointByPoint<[](float a, float b) { return a * b * 10.0f; }>,                          // Mult10
-    derive,                                                                                // Derive
-    nullptr,                                                                               // RETIME: the LFO's
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * (0.5f - b) * 2.0f + 0.5f; }>,  // Invert
-    playState,                                                                             // PLAYSTOP
-    pointByPoint<[](float a, float b) { return a / (15.0f * b + 1.0f); }>,                 // Div16
-    delay,                                                                                 // DELAY 2s
-    switchToUpstream,                                                                      // LFOSWITCH
-    chaos,                                                                                 // CHAOS
-    pointByPoint<[](float a, float b) { return (a - 0.5f) * (b - 0.5f) * 2.0f + 0.5f; }>,  // MultBi2
-    nullptr,                                                                               // RANGE-OFS: always on
-    pointByPoint<[](float a, float b) { return b - a; }>,                                  // - INV
-    upstreamBeforeRange,                                                                   // PRE RNG
-    gate,                                                                                  // LFOSWITCH2
-    holdOnTriggers,                                                                        // QUANT.TRIG
-    mixing<[](float a, float b, float m) { return a + 4.0f * (m - 0.5f) * (b - 0.5f); }>,  // LFO BI
-    mixing<[](float a, float b, float m) {                                                 // LFO BI %
-        const float amount = 2.0f * std::abs(m - 0.5f);
-        return (1.0f - amount) * a + amount * (m > 0.5f ? b : 1.0f - b);
-    }>,
-    heldVelocity,                                                          // VELOCITY
-    pointByPoint<[](float a, float b) { return a + (b - 0.5f) * 2.0f; }>,  // +/- 1
-    heldNote,                                                              // NOTE NO
-    // At m = 0 the square of a is left, so that nothing jumps when the Mixer arrives there.
-    mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }>,  // CF MULT
+struct Row {
+    int operation;
+    void (*compute)(SG_Processor&, const SliceRun&) noexcept;  // null leaves the value as it is
+    bool movesByItself = false;
 };
+using Op = ValueOperation;
+
+constexpr Row operations[] = {
+    { Op::thru, nullptr },
+    { Op::plus, pointByPoint<[](float a, float b) { return a + b; }> },
+    { Op::plus05, pointByPoint<[](float a, float b) { return a + b - 0.5f; }> },
+    { Op::minus, pointByPoint<[](float a, float b) { return a - b; }> },
+    { Op::minus05, pointByPoint<[](float a, float b) { return a - b + 0.5f; }> },
+    { Op::times, pointByPoint<[](float a, float b) { return a * b; }> },
+    { Op::timesBi, pointByPoint<[](float a, float b) { return (a - 0.5f) * b + 0.5f; }> },
+    { Op::timesTop, pointByPoint<[](float a, float b) { return (a - 1.0f) * b + 1.0f; }> },
+    { Op::smaller, pointByPoint<[](float a, float b) { return std::min(a, b); }> },
+    { Op::larger, pointByPoint<[](float a, float b) { return std::max(a, b); }> },
+    { Op::input, audio<waveform>, true },
+    { Op::inputLevel, audio<level>, true },
+    { Op::subInput, audio<waveform>, true },
+    { Op::subLevel, switchedLevel, true },
+    { Op::crossfade, mixing<[](float a, float b, float m) { return (1.0f - m) * a + m * b; }> },
+    { Op::squareCrossfade, mixing<[](float a, float b, float m) { return a + std::sqrt(m) * (b - a); }> },
+    { Op::dryWet, mixing<dryWet> },
+    { Op::noise, noise, true },
+    { Op::times100, pointByPoint<[](float a, float b) { return a * (99.0f * b + 1.0f); }> },
+    { Op::times10, pointByPoint<[](float a, float b) { return a * b * 10.0f; }> },
+    { Op::derive, derive },
+    { Op::retime, nullptr },  // the LFO does it
+    { Op::invert, pointByPoint<[](float a, float b) { return (a - 0.5f) * (0.5f - b) * 2.0f + 0.5f; }> },
+    { Op::playStop, playState, true },
+    { Op::divide16, pointByPoint<[](float a, float b) { return a / (15.0f * b + 1.0f); }> },
+    { Op::delay, delay, true },
+    { Op::lfoSwitch, switchToUpstream },
+    { Op::chaos, chaos, true },
+    { Op::timesBi2, pointByPoint<[](float a, float b) { return (a - 0.5f) * (b - 0.5f) * 2.0f + 0.5f; }> },
+    { Op::rangeOffset, nullptr },  // always on
+    { Op::minusInverted, pointByPoint<[](float a, float b) { return b - a; }> },
+    { Op::beforeRange, upstreamBeforeRange },
+    { Op::lfoSwitch2, gate },
+    { Op::quantTrigger, holdOnTriggers, true },
+    { Op::lfoBi, mixing<[](float a, float b, float m) { return a + 4.0f * (m - 0.5f) * (b - 0.5f); }> },
+    { Op::lfoBiPercent, mixing<[](float a, float b, float m) {
+          const float amount = 2.0f * std::abs(m - 0.5f);
+          return (1.0f - amount) * a + amount * (m > 0.5f ? b : 1.0f - b);
+      }> },
+    { Op::velocity, heldVelocity, true },
+    { Op::plusMinus1, pointByPoint<[](float a, float b) { return a + (b - 0.5f) * 2.0f; }> },
+    { Op::noteNumber, heldNote, true },
+    // At m = 0 the square of a is left, so that nothing jumps when the Mixer arrives there.
+    { Op::crossfadeTimes, mixing<[](float a, float b, float m) { return ((1.0f - m) * a + m * b) * a; }> },
+};
+static_assert(std::size(operations) == Op::firstUnused);
+static_assert([] {
+    for (int place = 0; const Row& row : operations)
+        if (row.operation != place++) return false;
+    return true;
+}());
 
 /// Scales the value towards the offset. False when nothing asks for it.
 bool applyRange(SG_Processor& node, int n) noexcept {
@@ -344,11 +355,15 @@ bool applyRange(SG_Processor& node, int n) noexcept {
 
 }  // namespace
 
+bool movesByItself(int operation) noexcept {
+    return operation < Op::firstUnused && operations[operation].movesByItself;
+}
+
 void SG_Processor::processValueStages(const SliceRun& run) noexcept {
-    const bool hasOperation = proc_selector > 0;
-    if (hasOperation) {
-        const auto selector = static_cast<std::size_t>(proc_selector);
-        if (selector < std::size(operations) && operations[selector] != nullptr) operations[selector](*this, run);
+    const bool hasOperation = proc_selector > Op::thru;
+    if (hasOperation && proc_selector < Op::firstUnused) {
+        const auto compute = operations[proc_selector].compute;
+        if (compute != nullptr) compute(*this, run);
     }
     if (applyRange(*this, run.n) || hasOperation) {  // what leaves here is what the view shows
         sg->settings.SG_GUI_POS_FOLLOW_OUT = at(run.n - 1);

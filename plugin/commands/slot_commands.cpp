@@ -2,10 +2,10 @@
 
 #include "engine/chain/messages/shape_messages.h"
 #include "engine/chain/units.h"
-#include "engine/dsp/toolbox/numeric.h"
 #include "engine/dsp/toolbox/text.h"
 #include "engine/effects/unit_ids.h"
 #include "engine/shapes/sg_looks.h"
+#include "engine/shapes/value_operations.h"
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
 
@@ -15,6 +15,7 @@ namespace tovex {
 namespace {
 
 using Processor = KELOAudioProcessor;
+using Op = ValueOperation;
 
 /// How a new generator looks. Its place is relative to the generator that it feeds: to the left (-) or right of it.
 struct Feeder {
@@ -34,26 +35,30 @@ constexpr Feeder feeders[InputSlot::count] = {
 };
 // clang-format on
 
-/// What the generator's value operation does with its Other input. -1: it is off, or at its end.
-int operationOf(const SG_Settings& parent) noexcept {
-    const float value = parent.SGC_GUI_FOLLOW_OUT[InputSlot::process];
-    constexpr int operations = 48;
-    return value > 0.0f && value < 1.0f ? quantize_01(value, operations) : -1;
-}
-
 int unitOfOther(const SG_Settings& parent) noexcept {
-    const int operation = operationOf(parent);
-    if (operation <= 0 || operation == 25 || operation >= 40) return parent.SG_UNIT;
+    const int operation = operationAt(parent.SGC_GUI_FOLLOW_OUT[InputSlot::process]);
+    if (operation == Op::thru || operation == Op::delay || operation >= Op::firstUnused) return parent.SG_UNIT;
     struct Row {
         int operation, unit;
     };
     constexpr Row rows[] = {
-        { 2, unit::bipolarPercent },  { 4, unit::bipolarPercent },  { 28, unit::bipolarPercent },
-        { 34, unit::bipolarPercent }, { 35, unit::bipolarPercent }, { 37, unit::bipolarPercent },
-        { 10, unit::decibels },       { 11, unit::decibels },       { 12, unit::decibels },
-        { 13, unit::decibels },       { 33, unit::decibels },       { 16, unit::mix },
-        { 18, unit::times100 },       { 19, unit::times10 },        { 24, unit::times16 },
-        { 27, unit::chaos100 },       { 38, unit::note },
+        { Op::plus05, unit::bipolarPercent },
+        { Op::minus05, unit::bipolarPercent },
+        { Op::timesBi2, unit::bipolarPercent },
+        { Op::lfoBi, unit::bipolarPercent },
+        { Op::lfoBiPercent, unit::bipolarPercent },
+        { Op::plusMinus1, unit::bipolarPercent },
+        { Op::input, unit::decibels },
+        { Op::inputLevel, unit::decibels },
+        { Op::subInput, unit::decibels },
+        { Op::subLevel, unit::decibels },
+        { Op::quantTrigger, unit::decibels },
+        { Op::dryWet, unit::mix },
+        { Op::times100, unit::times100 },
+        { Op::times10, unit::times10 },
+        { Op::divide16, unit::times16 },
+        { Op::chaos, unit::chaos100 },
+        { Op::noteNumber, unit::note },
     };
     const auto row =
         std::find_if(std::begin(rows), std::end(rows), [&](const Row& r) { return r.operation == operation; });
@@ -61,10 +66,9 @@ int unitOfOther(const SG_Settings& parent) noexcept {
 }
 
 int unitOfMixer(const SG_Settings& parent) noexcept {
-    const int operation = operationOf(parent);
-    return operation == 14 || operation == 16 ? unit::crossfade
-           : operation == 15                  ? unit::squareCrossfade
-                                              : unit::bipolarPercent;
+    const int operation = operationAt(parent.SGC_GUI_FOLLOW_OUT[InputSlot::process]);
+    if (operation == Op::squareCrossfade) return unit::squareCrossfade;
+    return operation == Op::crossfade || operation == Op::dryWet ? unit::crossfade : unit::bipolarPercent;
 }
 
 int unitOf(int slot, const SG_Settings& parent) noexcept {

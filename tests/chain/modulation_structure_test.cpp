@@ -1,3 +1,4 @@
+#include "engine/shapes/value_operations.h"
 #include "tests/chain/small_chain.h"
 
 #include <gmock/gmock.h>
@@ -131,7 +132,8 @@ TEST(ModulationStructure, ShowsAControlByWhatItDrives) {
         { "a trigger", SgMode::follow, InputSlot::trigger, -1, 0.0f, trigger },
         { "something without a slot", SgMode::follow, -1, -1, 0.0f, selector },
         { "forced by the structure", SgMode::follow, 0, selector, 0.0f, selector },
-        { "a value operation with its own display", SgMode::follow, 0, -1, 12.0f / 47.0f, operation },
+        { "a value operation with its own display", SgMode::follow, 0, -1, positionOf(ValueOperation::subInput),
+          operation },
         { "an LFO", SgMode::lfo, 0, -1, 0.0f, curve },
     };
     for (const Case& c : cases) {

@@ -1,4 +1,5 @@
 // LFOs against the song: the phase that a listener hears must be the one that the bar line asks for.
+#include "engine/shapes/value_operations.h"
 #include "tests/support/modulation_rig.h"
 
 #include <gmock/gmock.h>
@@ -232,7 +233,7 @@ TEST(LfoTiming, AnotherLfoBendsThePhase) {
         SG& other = rig.addLfo(2, 1, each.otherRate);
         ModulationRig::setShape(other, each.otherShape);
         ModulationRig::feedSlot(lfo, InputSlot::other, other);
-        ModulationRig::setSlot(lfo, InputSlot::process, 21.0f / 47.0f);
+        ModulationRig::setSlot(lfo, InputSlot::process, positionOf(ValueOperation::retime));
         rig.addParameter(&lfo);
         rig.build();
         double worst = 0.0;

@@ -4,6 +4,7 @@
 #include "tests/support/modulation_rig.h"
 
 #include "engine/dsp/toolbox/numeric.h"
+#include "engine/shapes/value_operations.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -34,7 +35,7 @@ void addBand(ModulationRig& rig) {
     ModulationRig::feedSlot(mixed, InputSlot::mixer, sway);
     ModulationRig::feedSlot(mixed, InputSlot::range, depth);
     ModulationRig::feedSlot(mixed, InputSlot::offset, depth);
-    ModulationRig::setSlot(mixed, InputSlot::process, 14.0f / 47.0f);
+    ModulationRig::setSlot(mixed, InputSlot::process, positionOf(ValueOperation::crossfade));
 
     SG& sliding = rig.add(3, 0);
     ModulationRig::feed(sliding, gate);
@@ -103,8 +104,9 @@ void addRandomNetwork(ModulationRig& rig, unsigned seed) {
         for (int slot : { InputSlot::up, InputSlot::down, InputSlot::inertia })
             if (below(3) == 0) ModulationRig::setSlot(node, slot, 0.5f * value());
         // "PRE RNG" takes one value a slice when nothing feeds it.
-        const int operation = below(2) * below(40);
-        if (operation != 31) ModulationRig::setSlot(node, InputSlot::process, static_cast<float>(operation) / 47.0f);
+        const int operation = below(2) * below(ValueOperation::firstUnused);
+        if (operation != ValueOperation::beforeRange)
+            ModulationRig::setSlot(node, InputSlot::process, positionOf(operation));
         if (level > 2 && below(4) > 0) ModulationRig::feed(node, *rig.generators[place - 1 - below(perLevel)]);
         for (int slot : { InputSlot::range, InputSlot::offset, InputSlot::other, InputSlot::mixer })
             if (index > 0 && below(3) == 0)
@@ -170,7 +172,7 @@ TEST(ModulationTree, StaysWithinRangeWhateverComesIn) {
     constexpr double infinity = std::numeric_limits<double>::infinity();
     constexpr float nan = std::numeric_limits<float>::quiet_NaN();
     for (int mode : { SgMode::follow, SgMode::lfo, SgMode::seq, SgMode::env, SgMode::wave, SgMode::out, SgMode::meta })
-        for (int operation = 0; operation < 48; ++operation) {
+        for (int operation = 0; operation < ValueOperation::count; ++operation) {
             ModulationRig rig;
             SG& source = rig.addLfo(2, 0);
             SG& target = rig.add(3, 0, mode);
@@ -178,7 +180,7 @@ TEST(ModulationTree, StaysWithinRangeWhateverComesIn) {
             ModulationRig::feed(target, source);
             for (int slot = 0; slot < InputSlot::count; ++slot)
                 if (slot != InputSlot::process) ModulationRig::feedSlot(target, slot, other);
-            ModulationRig::setSlot(target, InputSlot::process, static_cast<float>(operation) / 47.0f);
+            ModulationRig::setSlot(target, InputSlot::process, positionOf(operation));
             rig.addParameter(&target);
             rig.build();
             const auto check = [&](const char* what) {
@@ -215,9 +217,9 @@ TEST(ModulationTree, AsksForNoMemoryWhileItSounds) {
     for (int i = 1; i < 5; ++i) morphing.SG_LFO_SHAPE.push_back(rig.generators[i % 2]->SG_LFO_SHAPE[0]);
     morphing.Update_Morph();
     ModulationRig::feedSlot(morphing, InputSlot::morph, *rig.generators[1]);
-    for (int operation : { 17, 25, 27 }) {
+    for (int operation : { ValueOperation::noise, ValueOperation::delay, ValueOperation::chaos }) {
         SG& operated = rig.addLfo(5, operation, 7);
-        ModulationRig::setSlot(operated, InputSlot::process, static_cast<float>(operation) / 47.0f);
+        ModulationRig::setSlot(operated, InputSlot::process, positionOf(operation));
         ModulationRig::setSlot(operated, InputSlot::other, 0.2f);
         rig.addParameter(&operated);
     }
@@ -262,9 +264,9 @@ TEST(ModulationTree, ComputesOnlyWhatCanChange) {
     SG& behind = rig.add(3, 0);
     ModulationRig::feed(behind, knob);
     SG& follower = rig.add(4, 0);
-    ModulationRig::setSlot(follower, InputSlot::process, 11.0f / 47.0f);  // level of the sound
+    ModulationRig::setSlot(follower, InputSlot::process, positionOf(ValueOperation::inputLevel));
     SG& carrier = rig.add(5, 0, SgMode::meta);
-    ModulationRig::setSlot(carrier, InputSlot::process, 11.0f / 47.0f);
+    ModulationRig::setSlot(carrier, InputSlot::process, positionOf(ValueOperation::inputLevel));
     SG& asleep = rig.addParameter(&behind, 1);
     SG& onSwitch = rig.addParameter(&follower, 1);
     onSwitch.settings.fx_active_hold = true;

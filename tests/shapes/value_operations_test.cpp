@@ -1,3 +1,4 @@
+#include "engine/shapes/value_operations.h"
 #include "tests/support/modulation_rig.h"
 
 #include <gtest/gtest.h>
@@ -43,7 +44,7 @@ struct Bench {
 
 TEST(ValueOperations, CombineValuesAtRest) {
     struct Case {
-        int operation;
+        int operation;  // as projects store it
         float a, b, m, result;
     };
     constexpr Case cases[] = {
@@ -73,7 +74,7 @@ TEST(ValueOperations, CombineValuesAtRest) {
 
 /// With moving inputs the result is a curve, and slices must not show in it.
 TEST(ValueOperations, DontDependOnTheBlockSize) {
-    for (int operation = 0; operation < 40; ++operation) {
+    for (int operation = 0; operation < ValueOperation::firstUnused; ++operation) {
         const auto record = [&](int blockSize) {
             Bench bench(operation, SgMode::lfo);
             const std::pair<SG*, int> rates[] = { { &bench.upstream, 12 }, { &bench.other, 10 }, { &bench.mixer, 9 } };
@@ -85,8 +86,7 @@ TEST(ValueOperations, DontDependOnTheBlockSize) {
             bench.rig.build();
             return bench.play(70000, blockSize);
         };
-        constexpr int derive = 20;  // magnifies rounding 500 times
-        const float tolerance = operation == derive ? 1e-4f : 1e-5f;
+        const float tolerance = operation == ValueOperation::derive ? 1e-4f : 1e-5f;  // it magnifies rounding 500 times
         const auto expected = record(64);
         for (int blockSize : { 1, 17 }) {
             const auto values = record(blockSize);
@@ -102,7 +102,7 @@ TEST(ValueOperations, StartFromTheValueInEverySlice) {
         ModulationRig rig;
         SG& node = rig.add(3, 0, mode);
         node.settings.SG_GUI_POS_FOLLOW_OUT = 0.4f;
-        ModulationRig::setSlot(node, InputSlot::process, 5.0f / 47.0f);
+        ModulationRig::setSlot(node, InputSlot::process, positionOf(ValueOperation::times));
         ModulationRig::setSlot(node, InputSlot::other, 0.5f);
         rig.addParameter(&node);
         rig.build();
@@ -112,7 +112,7 @@ TEST(ValueOperations, StartFromTheValueInEverySlice) {
 }
 
 TEST(ValueOperations, EchoTheValue) {
-    Bench bench(25, SgMode::follow);
+    Bench bench(ValueOperation::delay, SgMode::follow);
     bench.other.settings.SG_GUI_POS_CURRENT_IN = 0.125f;  // of two seconds
     bench.mixer.settings.SG_GUI_POS_CURRENT_IN = 1.0f;    // the echo alone
     bench.rig.build();
@@ -125,7 +125,7 @@ TEST(ValueOperations, EchoTheValue) {
 }
 
 TEST(ValueOperations, HoldTheValueOnTheRhythm) {
-    Bench bench(33, SgMode::follow);
+    Bench bench(ValueOperation::quantTrigger, SgMode::follow);
     ModulationRig::setSlot(bench.upstream, InputSlot::rate, 7.0f / 24.0f);  // a bar: 96000 samples at 120 bpm
     ModulationRig::setSlot(bench.upstream, InputSlot::sync, 2.0f / 9.0f);
     bench.upstream.settings.SG_MODE = SgMode::lfo;
@@ -144,7 +144,7 @@ TEST(ValueOperations, TakeATurnedKnobWithTheNextBeat) {
     lfo.settings.SG_GENERATES_KELO_TRIGS = true;
     ModulationRig::feed(held, knob);
     ModulationRig::feedSlot(held, InputSlot::other, rhythm);
-    ModulationRig::setSlot(held, InputSlot::process, 33.0f / 47.0f);
+    ModulationRig::setSlot(held, InputSlot::process, positionOf(ValueOperation::quantTrigger));
     rhythm.settings.SG_GUI_POS_CURRENT_IN = 1.0f / 13.0f;  // every half cycle: a second
     for (const SG* source : { &lfo, &held }) rig.addParameter(source);
     rig.turn(knob, 0.2f);
@@ -159,7 +159,7 @@ TEST(ValueOperations, TakeATurnedKnobWithTheNextBeat) {
 
 /// The first numbers drawn from seed 0 that fit lead from 0.5 to 0.5256, in half a cosine of 28431 samples.
 TEST(ValueOperations, BeginARandomWalkInTheMiddle) {
-    Bench bench(27, SgMode::follow);
+    Bench bench(ValueOperation::chaos, SgMode::follow);
     bench.node.settings.SG_MODE = SgMode::lfo;
     ModulationRig::setSlot(bench.node, InputSlot::rate, 7.0f / 24.0f);
     ModulationRig::setSlot(bench.node, InputSlot::sync, 2.0f / 9.0f);
@@ -175,7 +175,7 @@ TEST(ValueOperations, BeginARandomWalkInTheMiddle) {
 
 /// The walk is drawn from the song's position: a place sounds the same each time, and nothing jumps where a loop ends.
 TEST(ValueOperations, RepeatARandomWalkWithTheSong) {
-    Bench bench(27, SgMode::follow);
+    Bench bench(ValueOperation::chaos, SgMode::follow);
     bench.node.settings.SG_MODE = SgMode::lfo;
     ModulationRig::setSlot(bench.node, InputSlot::rate, 10.0f / 24.0f);
     ModulationRig::setSlot(bench.node, InputSlot::sync, 2.0f / 9.0f);
