@@ -61,8 +61,9 @@ void VelvetFreeze::prepare(double newSampleRate, int) {
         // Room after the grain for the input that arrives while four of them are caught.
         channel.history.assign(std::bit_ceil(longest + longest / 4), 0.0f);
         channel.writePos = 0;
+        channel.known = 0;
         for (Slot& slot : channel.slots) {
-            slot.state = Slot::renewing;
+            slot.state = Slot::off;
             for (Train& train : slot.trains) {
                 train.grain.assign(longest, 0.0f);
                 train.isOn = false;
@@ -86,14 +87,14 @@ void VelvetFreeze::clear() noexcept {
     steps.restart();
     for (Channel& channel : channels) {
         std::ranges::fill(channel.history, 0.0f);
-        for (Slot& slot : channel.slots) {
-            if (slot.state == Slot::off) slot.state = Slot::renewing;
+        channel.known = 0;
+        channel.catchLater();
+        for (Slot& slot : channel.slots)
             for (Train& train : slot.trains)
                 if (train.isOn)
                     train.restart(density);
                 else
                     train.fade = 0.0f;
-        }
     }
 }
 
@@ -142,10 +143,17 @@ void VelvetFreeze::Train::play(float* out, int n) noexcept {
     copyCount = static_cast<int>(ended - copies.begin());
 }
 
+/// A grain whose halves don't follow each other would crackle.
+void VelvetFreeze::Channel::catchLater() noexcept {
+    for (Slot& slot : slots)
+        if (slot.state != Slot::playing) slot.state = Slot::off;
+}
+
 void VelvetFreeze::remember(Channel& channel, const float* in, int n) noexcept {
     const std::size_t mask = channel.history.size() - 1;
     for (int i = 0; i < n; ++i) channel.history[(channel.writePos + static_cast<std::size_t>(i)) & mask] = in[i];
     channel.writePos = (channel.writePos + static_cast<std::size_t>(n)) & mask;
+    channel.known = std::min(channel.known + n, static_cast<int>(mask));
 }
 
 void VelvetFreeze::catchGrains(Channel& channel) noexcept {
@@ -158,9 +166,9 @@ void VelvetFreeze::catchGrains(Channel& channel) noexcept {
             for (Train& train : slot.trains) train.isOn = false;
             continue;
         }
-        if (slot.state == Slot::off || slot.state == Slot::renewing) {
-            // It catches what has just sounded, or what follows while there is no history yet.
-            slot.firstSample = channel.writePos - static_cast<std::size_t>(slot.state == Slot::off ? grainLength : 0);
+        if (slot.state == Slot::off) {
+            // It catches what has just sounded. While that is less than a grain, the rest is still to come.
+            slot.firstSample = channel.writePos - static_cast<std::size_t>(std::min(grainLength, channel.known));
             slot.state = Slot::asked;
         }
         if (slot.state == Slot::asked) {
@@ -270,7 +278,10 @@ void VelvetFreeze::process(const Block& block) noexcept {
 
 void VelvetFreeze::do_listen(const float* const* in, int n) noexcept {
     events.request_steady();
-    for (std::size_t c : { 0, 1 }) remember(channels[c], in[c], n);
+    for (std::size_t c : { 0, 1 }) {
+        remember(channels[c], in[c], n);
+        channels[c].catchLater();
+    }
 }
 
 }  // namespace kqv::pi::vfreeze

@@ -46,7 +46,7 @@ private:
     };
     /// Two grains, so that a new one can be caught while the old one fades out.
     struct Slot {
-        enum { off, renewing, asked, catching, playing } state = off;
+        enum { off, asked, catching, playing } state = off;
         std::array<Train, 2> trains;
         std::size_t current = 0;
         std::size_t firstSample = 0;  // in the history, of what is being caught
@@ -57,8 +57,12 @@ private:
     struct Channel {
         std::vector<float> history;
         std::size_t writePos = 0;
+        int known = 0;  // samples in the history since it was empty
         std::array<Slot, slotCount> slots;
         float dry = 1.0f;
+
+        /// What was being caught is given up. The next slice that is heard begins anew.
+        void catchLater() noexcept;
     };
 
     void prepare(double newSampleRate, int) override;

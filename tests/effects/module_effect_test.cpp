@@ -248,6 +248,20 @@ TEST(ModuleEffect, ReturnsWithTheSoundOfNow) {
         }
 }
 
+TEST(ModuleEffect, AFreezeHoldsWhatSoundedBeforeItsEffectWasSwitchedOn) {
+    constexpr int velvetFreeze = 90;
+    EffectPlayer freeze(velvetFreeze);
+    freeze.set("1 frz", 1.0f);
+    freeze.set("MODE", 1.0f);  // without the dry sound
+    freeze.set("On", 0.0f);
+    freeze.play(Stereo(test::sine(440.0, 48000.0, 48000, 0.3)));
+    freeze.set("On", 1.0f);
+    const Stereo sound = freeze.play(Stereo(test::sine(1000.0, 48000.0, 96000, 0.3)));
+    const auto held = std::span(sound.left).last(48000);
+    EXPECT_GT(test::rmsDb(held), -20.0);
+    EXPECT_LT(test::levelDb(held, 1000.0, 48000.0), -60.0);
+}
+
 // Struck resonances, detectors without any measurement yet, and offsets can make an effect begin up to 35 dB louder
 // than it goes on.
 TEST(ModuleEffect, BeginsNoLouderThanItGoesOn) {

@@ -338,6 +338,18 @@ TEST(Freezes, CatchAnewAtANewSampleRate) {
     }
 }
 
+// A control seldom arrives with the very first slice. A grain that was half silence would be quiet, and crackle.
+TEST(VelvetFreeze, CatchesAWholeGrainAtTheStartOfASong) {
+    for (int earlier : { 0, 64, 640 }) {
+        ModulePlayer player = playerOf(90, 48000.0, { { 10, 2.0 } });
+        player.clear();
+        if (earlier > 0) player.play(sine(440.0, 48000.0, earlier, 0.3));
+        Settings(*findModule(90)).set(player, 0, 1.0);
+        player.play(sine(440.0, 48000.0, 48000, 0.3));
+        EXPECT_NEAR(rmsDb(player.play(std::vector<float>(48000))), -13.5, 1.5) << earlier;
+    }
+}
+
 // The bins of a note must turn together, and on both sides alike. Otherwise it fades and returns, alone or in the mono
 // sum.
 TEST(SpectralFreeze, HoldsEachNoteOfAChordStill) {
