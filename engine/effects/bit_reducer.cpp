@@ -64,7 +64,6 @@ struct Reducer {
     struct Settings {
         int type = 0;
         float bits = 1.0f, rate = 1.0f;  // positions of the controls; 1 leaves the sound alone
-        bool isOff = false;
         bool operator==(const Settings&) const = default;
     } settings;
     double sampleRate = 44100.0;
@@ -73,7 +72,6 @@ struct Reducer {
     float heldSample = 0.0f;
 
     void process(float* left, float* right, int n) noexcept {
-        if (settings.isOff) return;
         const float steps = std::exp2(16.0f * settings.bits + 0.1f) / 2.0f, half = 0.5f / steps;
         const double position = static_cast<double>(settings.rate);
         const int period = static_cast<int>(sampleRate / (position * position * position * 16314.0 + 70.0));
@@ -114,35 +112,44 @@ public:
         reducer.restart();
         levelSmoother.restart();
         offsetNow = removedShare = 0.0f;
+        isFresh = true;
     }
     bool is_active() const noexcept override { return frame.isActive(); }
 
     void process(SliceAudio& audio, const SlotInputs& inputs) noexcept override {
         // An offset wakes the effect, even while its switch is off.
         const bool hasOffset = inputs.on(offsetOn);
-        if (hasOffset || inputs.on(on))  // otherwise it fades out as it was
-            isOff = hasOffset && !inputs.on(bitOn) && !inputs.on(rateOn) && !inputs.on(mathOn);
-        static constexpr float full = 1.0f;  // the offset alone isn't mixed: it would only be louder
-        const SlotFrame::State state =
-            frame.begin(audio, isOff ? ParamPair{ &full } : inputs.pair(dryWet), inputs.on(on) || hasOffset);
+        const SlotFrame::State state = frame.begin(audio, inputs.pair(dryWet), inputs.on(on) || hasOffset);
         if (state == SlotFrame::off) return reinitialise();
         addOffset(frame.input(), audio.n, hasOffset, inputs);
+        if (hasOffset || inputs.on(on))  // otherwise it fades out as it was
+            isAlone = hasOffset && !inputs.on(bitOn) && !inputs.on(rateOn) && !inputs.on(mathOn);
+        if (std::exchange(isFresh, false) || state == SlotFrame::dry) aloneShare = isAlone ? 1.0f : 0.0f;
         if (state == SlotFrame::dry) return frame.end(audio);
+        if (aloneShare < 1.0f || !isAlone) reduce(audio, inputs);
+        frame.end(audio);
+        // The offset alone isn't mixed: it would only be louder.
+        for (int i = 0; i < audio.n && (isAlone || aloneShare > 0.0f); ++i) {
+            aloneShare = moved(aloneShare, isAlone ? 1.0f : 0.0f, 1.0f / 64.0f);
+            audio.left[i] = audio.left[i] * (1.0f - aloneShare) + frame.input().left[i] * aloneShare;
+            audio.right[i] = audio.right[i] * (1.0f - aloneShare) + frame.input().right[i] * aloneShare;
+        }
+    }
+
+private:
+    void reduce(SliceAudio& audio, const SlotInputs& inputs) noexcept {
         std::copy_n(frame.input().left, audio.n, audio.left);
         std::copy_n(frame.input().right, audio.n, audio.right);
-
         const bool isDrawn = inputs.pair(bit).per_sample != 0 || inputs.pair(sample).per_sample != 0;
-        reducer.set({ inputs.choice(formula, formulaCount), inputs.first(bit), inputs.first(sample), isOff }, isDrawn);
+        reducer.set({ inputs.choice(formula, formulaCount), inputs.first(bit), inputs.first(sample) }, isDrawn);
         reducer.process(audio.left, audio.right, audio.n);
-        const ParamPair gain = levelSmoother.follow(isOff ? ParamPair{ &full } : inputs.pair(level), audio.n);
+        const ParamPair gain = levelSmoother.follow(inputs.pair(level), audio.n);
         for (int i = 0; i < audio.n; ++i) {
             audio.left[i] *= gain.at(i);
             audio.right[i] *= gain.at(i);
         }
-        frame.end(audio);
     }
 
-private:
     /// Glides from 0 and back to 0, a full swing in half a second. "AUTODC" removes the offset again after the
     /// clipping, which then affects only one half of the wave.
     void addOffset(StereoCopy& sound, int n, bool isOn, const SlotInputs& inputs) noexcept {
@@ -167,7 +174,8 @@ private:
     }
 
     SettingFade<Reducer> reducer;
-    bool isOff = false;  // the offset plays alone
+    bool isAlone = false, isFresh = true;  // the offset plays without the reducer
+    float aloneShare = 0.0f;
     float offsetNow = 0.0f, offsetStep = 0.0001f, removedShare = 0.0f;
     SlotFrame frame;
     StepSmoother levelSmoother;

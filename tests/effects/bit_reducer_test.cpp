@@ -42,6 +42,27 @@ TEST(BitReducer, BendsTheSoundByItsFormulas) {
         }
 }
 
+// Wherever Dry/Wet stands. The formula turns silence into full level, so that what a switch lets through would show.
+TEST(BitReducer, PlaysTheOffsetAloneAsLoudAsItsInput) {
+    for (float mix : { 0.0f, 0.25f, 0.5f, 0.75f, 1.0f }) {
+        BitReducer reducer(48000.0);
+        for (const char* control : { "ON Bit", "ON SR" }) reducer.set(control, 0.0f);
+        reducer.set("Dry/Wet", mix);
+        reducer.set("WS", 0.5f);
+        reducer.set("ON DC", 1.0f);
+        for (float formulaIsOn : { 0.0f, 1.0f, 0.0f }) {
+            reducer.set("ON MATH", formulaIsOn);
+            const Stereo sound = reducer.settled(0.01f, 0.01f);
+            if (formulaIsOn == 0.0f) {
+                EXPECT_NEAR(sound.left.back(), 0.01f, 1e-6f) << mix;
+            }
+            if (mix == 0.0f) {
+                EXPECT_NEAR(std::ranges::max(sound.left), 0.01f, 1e-6f) << "a switch is heard";
+            }
+        }
+    }
+}
+
 // In the middle the "Bit" control leaves 8.1 bits. Every output value but 0 lies halfway between two whole steps, and
 // below the input.
 TEST(BitReducer, LeavesEvenStepsAndSilence) {
