@@ -62,8 +62,13 @@ public:
     /// A filter or a shaper that runs at four times the host's rate needs four times the length.
     explicit Glide(int length = 64, float initial = 0.0f) noexcept : clock(length), target(initial), value(initial) {}
 
-    /// A faster glide in the same direction continues, so that a control that keeps moving doesn't lag behind.
     void to(float newTarget) noexcept {
+        if (newTarget != target) clock.start();
+        target = newTarget;
+    }
+    /// The same for a long glide: a faster one in the same direction continues, or a curve that moves on after a leap
+    /// would hold it back again and again. A curve that slows down is followed less smoothly.
+    void keepUpWith(float newTarget) noexcept {
         if (newTarget == target) return;
         clock.goOn(clock.isRunning() ? (newTarget - value) / (target - value) : 0.0f);
         target = newTarget;

@@ -109,7 +109,7 @@ void DistoPwm2::update(Groups changed) noexcept {
         const int first = firstOscillator + perOscillator * static_cast<int>(i);
         oscillators[i].wave = static_cast<Wave>(std::lround(value(first + pulseType)));
         oscillators[i].halfPeriod = static_cast<float>(0.5 * sampleRate / value(first + pulseHz));
-        oscillators[i].level.to(static_cast<float>(value(first + pulseLevel)));
+        oscillators[i].level.keepUpWith(static_cast<float>(value(first + pulseLevel)));
     }
 }
 
