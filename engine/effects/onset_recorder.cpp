@@ -106,7 +106,7 @@ void OnsetRecorder::keepPiece(int frames) noexcept {
     pieceBefore = before;
     const int begin = current.length == 0 ? current.offset : 0;
     const auto fading = static_cast<int>(std::clamp<std::int64_t>(fadeInFrames - current.length, 0, frames - begin));
-    bodyPeak = std::max(bodyPeak, lastPeak);
+    bodyPeak = std::max(bodyPeak, std::exchange(peakBefore, lastPeak));
     lastPeak = peakOf(heard[0], heard[1], begin + fading, frames);
     current.length += frames - begin;
 }
@@ -117,7 +117,7 @@ void OnsetRecorder::finishSound() noexcept {
     if (!std::exchange(isCapturing, false) || freeSlot < 0 || current.length == 0) {
         drop(current.chain);
         current = {};
-        bodyPeak = lastPeak = 0.0f;
+        bodyPeak = peakBefore = lastPeak = 0.0f;
         return;
     }
     // Both ends fade, so that no file begins or ends with a click.
@@ -144,12 +144,17 @@ void OnsetRecorder::finishSound() noexcept {
         pool.right(piece)[at] *= fadeStep * static_cast<float>(i);
     }
     current.peak = std::max(peak, peakOf(pool.left(last), pool.right(last), first, used));
+    if (pieceBefore >= 0) {
+        const int begin = current.chain.count == 2 ? current.offset : 0;
+        current.peak =
+            std::max(current.peak, peakOf(pool.left(pieceBefore), pool.right(pieceBefore), begin, pieceFrames));
+    }
     current.number = ++soundCount;
     current.sampleRate = sampleRate;
     current.isLoop = isLooping;
     sounds[static_cast<std::size_t>(freeSlot)] = std::exchange(current, {});
     findFreeSlot(freeSlot + 1);
-    bodyPeak = lastPeak = 0.0f;
+    bodyPeak = peakBefore = lastPeak = 0.0f;
 }
 
 void OnsetRecorder::drop(PieceChain& chain) noexcept {

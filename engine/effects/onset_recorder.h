@@ -61,7 +61,8 @@ private:
     int heardFrames = 0, freeSlot = 0;  // -1 = all slots are taken
     std::int64_t soundCount = 0;
     double sampleRate = 44100.0;
-    float bodyPeak = 0.0f, lastPeak = 0.0f;  // of what can't fade any more, and of the last piece
+    float bodyPeak = 0.0f;                     // of what can't fade any more
+    float peakBefore = 0.0f, lastPeak = 0.0f;  // of the last two pieces
     bool isInEvent = false, isCapturing = false, isStereo = true;
     bool isMissed = false;  // there was no room for this sound, or for the rest of it
     bool isLooping = false;

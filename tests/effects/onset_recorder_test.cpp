@@ -281,6 +281,20 @@ TEST_F(OnsetRecorderTest, ALoopOfAnyLengthEndsWithoutAClick) {
     EXPECT_LT(saved()[0].step, 0.02f);
 }
 
+// What counts is how loud the sound is after its fade.
+TEST_F(OnsetRecorderTest, ALoopWhoseEndWasLoudestIsNormalisedToFullLevel) {
+    player->set("Loop Record", 1.0f);
+    std::vector<float> sound = sine(100.0, 48000.0, 19 * 256 + 10, 0.1);
+    std::fill(sound.end() - 30, sound.end(), 0.9f);
+    player->play(Stereo(sound));
+    player->set("Record", 0.0f);
+    pause();
+    press("Select All");
+    press("Normalize");
+    exported();
+    EXPECT_NEAR(saved()[0].peak, 1.0f, 1e-6f);
+}
+
 TEST_F(OnsetRecorderTest, AStopOfTheSongEndsTheSoundAndLeavesTheButtons) {
     burst(3001);
     player->transport.isPlaying = false;
