@@ -61,8 +61,8 @@ private:
     void (*release)(void*) = nullptr;
 };
 
-/// The text of a record. Up to 255 bytes, enough for the name of a preset, are stored in the record itself, so that the
-/// audio thread can send them; the editor's side may attach a text of any length (a path).
+/// The text of a record. Up to 511 bytes, enough for the name of a preset with its pack, are stored in the record
+/// itself, so that the audio thread can send them; the editor's side may attach a text of any length (a path).
 class CommandText {
 public:
     CommandText() = default;
@@ -73,7 +73,7 @@ public:
         longText = std::make_unique<char[]>(text.size() + 1);
         std::memcpy(longText.get(), text.data(), text.size());
     }
-    void setShort(std::string_view text) noexcept {  // [any] cut to 255 bytes, never inside a character
+    void setShort(std::string_view text) noexcept {  // [any] cut to 511 bytes, never inside a character
         std::size_t length = std::min(text.size(), sizeof inlineText - 1);
         while (length < text.size() && length > 0 && (static_cast<unsigned char>(text[length]) & 0xC0u) == 0x80u)
             --length;
@@ -86,7 +86,7 @@ public:
     bool ownsMemory() const noexcept { return longText != nullptr; }
 
 private:
-    char inlineText[256] = {};
+    char inlineText[512] = {};
     std::unique_ptr<char[]> longText;
 };
 

@@ -52,9 +52,10 @@ TEST_F(PresetStrip, NamesWhatSounds) {
     EXPECT_LT(itemOf(window.selector().items, "Stage/Haze"), 0) << "and the list no longer has it";
 }
 
-/// The engine's reports cut such a name, but projects store it, and an auto-save looks for its file.
+/// Projects store the name, and an auto-save looks for its file.
 TEST_F(PresetStrip, LeavesLongNamesWhole) {
-    const auto name = "Stage/" + juce::String::repeatedString(juce::String::fromUTF8("\xe9\x9f\xb3"), 60);
+    const auto song = juce::String::repeatedString(juce::String::fromUTF8("\xe9\x9f\xb3"), 50);  // 150 bytes
+    const auto name = song + "/" + song;
     addPreset(name, 0.1f);
     test::WindowRig rig;
     Instance window(rig.context);
@@ -63,6 +64,7 @@ TEST_F(PresetStrip, LeavesLongNamesWhole) {
     restore(window.plugin, stateOf(window.plugin));
     window.settle();
     EXPECT_EQ(juce::String::fromUTF8(window.plugin.fx_chain.preset.PRESET_NAME), name);
+    EXPECT_EQ(window.panel.presetDesk().currentPreset().name, name);
 }
 
 TEST_F(PresetStrip, ASaveBelongsToThePresetThatSounds) {
