@@ -47,7 +47,7 @@ void withHostWindow(const juce::Component& component, Visit visit) {
     if (const Window host = hostWindowOf(display, own); host != 0 && host != own) visit(display, host);
 }
 
-/// The keys of X11's mask, whichever window they belong to.
+/// Shift and the like as X11's mask, also those that were pressed in another program's window.
 unsigned heldKeys(Display* display) {
     Window root = 0, child = 0;
     int x = 0, y = 0;
