@@ -107,10 +107,7 @@ public:
     void Clear_Buffers() noexcept override {}  // holds no tail
     void reinitialise() noexcept override {
         frame.restart();
-        reducer.stage().held = 0;
-        reducer.stage().heldSample = 0.0f;
-        reducer.restart();
-        levelSmoother.restart();
+        forgetReducer();
         offsetNow = removedShare = 0.0f;
         isFresh = true;
     }
@@ -126,7 +123,10 @@ public:
             isAlone = hasOffset && !inputs.on(bitOn) && !inputs.on(rateOn) && !inputs.on(mathOn);
         if (std::exchange(isFresh, false) || state == SlotFrame::dry) aloneShare = isAlone ? 1.0f : 0.0f;
         if (state == SlotFrame::dry) return frame.end(audio);
-        if (aloneShare < 1.0f || !isAlone) reduce(audio, inputs);
+        if (aloneShare < 1.0f || !isAlone)
+            reduce(audio, inputs);
+        else
+            forgetReducer();  // or a formula that was replaced meanwhile would be heard when it returns
         frame.end(audio);
         // The offset alone isn't mixed: it would only be louder.
         for (int i = 0; i < audio.n && (isAlone || aloneShare > 0.0f); ++i) {
@@ -148,6 +148,13 @@ private:
             audio.left[i] *= gain.at(i);
             audio.right[i] *= gain.at(i);
         }
+    }
+
+    void forgetReducer() noexcept {
+        reducer.stage().held = 0;
+        reducer.stage().heldSample = 0.0f;
+        reducer.restart();
+        levelSmoother.restart();
     }
 
     /// Glides from 0 and back to 0, a full swing in half a second. "AUTODC" removes the offset again after the
@@ -174,8 +181,9 @@ private:
     }
 
     SettingFade<Reducer> reducer;
-    bool isAlone = false, isFresh = true;  // the offset plays without the reducer
-    float aloneShare = 0.0f;
+    bool isAlone = false;     // the offset plays without the reducer
+    float aloneShare = 0.0f;  // follows it within 64 samples
+    bool isFresh = true;      // or at once, while nothing is heard yet
     float offsetNow = 0.0f, offsetStep = 0.0001f, removedShare = 0.0f;
     SlotFrame frame;
     StepSmoother levelSmoother;

@@ -63,6 +63,19 @@ TEST(BitReducer, PlaysTheOffsetAloneAsLoudAsItsInput) {
     }
 }
 
+TEST(BitReducer, ReturnsWithTheFormulaThatWasChosenMeanwhile) {
+    BitReducer reducer(48000.0);
+    for (const char* control : { "ON Bit", "ON SR" }) reducer.set(control, 0.0f);
+    reducer.set("ON DC", 1.0f);
+    reducer.set("WS", 0.5f);  // turns silence into full level
+    reducer.settled(0.01f, 0.01f);
+    reducer.set("ON MATH", 0.0f);
+    reducer.settled(0.01f, 0.01f);
+    reducer.set("WS", 0.0f);
+    reducer.set("ON MATH", 1.0f);
+    EXPECT_NEAR(std::ranges::max(reducer.settled(0.01f, 0.01f).left), 0.01f, 1e-6f);
+}
+
 // In the middle the "Bit" control leaves 8.1 bits. Every output value but 0 lies halfway between two whole steps, and
 // below the input.
 TEST(BitReducer, LeavesEvenStepsAndSilence) {
