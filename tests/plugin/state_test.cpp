@@ -78,9 +78,9 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
     }
 }
 
-// Qtractor would read the state and write it back at once, in the middle of a stroke. It would also take the positions
-// that a project brings for edits of the song that it has just opened.
-TEST_F(State, QtractorIsToldOfNothingButWhatPlayersMove) {
+// At the usual report Qtractor would read the state and write it back at once, in the middle of a stroke: reports of
+// controls stand in for it. But those for the positions that a project brings would count as edits of the song.
+TEST_F(State, QtractorHearsOfEditsThroughControlsAlone) {
     struct Host : juce::AudioProcessorListener {
         void audioProcessorParameterChanged(juce::AudioProcessor*, int, float) override {
             hearsOfControls = true;
