@@ -189,7 +189,9 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
 
 void KELOAudioProcessor::applyReturnedState() {
     if (!isInAudacity) return;
-    const auto change = returnedState.take(positionsOf(*this));
+    ReturnedState::Positions own;
+    for (const auto& control : fx_chain.host.HOST_PARAMS) own.push_back(control->HP_OWN_VALUE);
+    const auto change = returnedState.take(positionsOf(*this), own);
     if (!change) return;
     applyState(change->state.getData(), static_cast<int>(change->state.getSize()));
     for (int i = 0; i < getParameters().size(); ++i)

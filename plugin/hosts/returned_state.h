@@ -1,8 +1,12 @@
 // Audacity reads the state of a VST2 only before its window opens, when it closes and when the effect is applied. Just
 // before a preview or a song plays, it writes that old state back, and then the present positions of all controls. What
 // the player has chosen or drawn since would be lost. So a state that the host has had already waits until the
-// positions have come. If they change nothing, the host has only missed the newer sound, which stays.
+// positions have come. If they change nothing, the host has only missed the newer sound, which stays. A knob that was
+// turned while a song played may stand a little beside its last position, which comes only now: Audacity sends
+// positions back late, and often not the last one.
 #pragma once
+
+#include "engine/chain/host_param.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
@@ -38,14 +42,16 @@ public:
             known = std::move(state);
         return waiting.has_value();
     }
-    /// What the host has asked for while the state waited, if anything.
-    std::optional<Change> take(const Positions& now) {
+    /// What the host has asked for while the state waited, if anything. `own`: where the plug-in last put the controls.
+    std::optional<Change> take(const Positions& now, const Positions& own) {
         constexpr float rounding = 1e-5f;  // by hosts that keep positions as text
         const std::lock_guard lock(access);
         auto change = std::exchange(waiting, std::nullopt);
-        if (!change ||
-            std::ranges::equal(now, change->positions, [](float a, float b) { return std::abs(a - b) <= rounding; }))
-            return std::nullopt;
+        if (!change) return std::nullopt;
+        bool isMeant = false;
+        for (std::size_t i = 0; i < now.size(); ++i)
+            isMeant |= std::abs(now[i] - change->positions[i]) > rounding && !isSamePosition(now[i], own[i]);
+        if (!isMeant) return std::nullopt;
         change->positions = now;
         return change;
     }

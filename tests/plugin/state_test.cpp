@@ -66,8 +66,11 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
             render(plugin, steadyTone(0.01), {});
             juce::Thread::sleep(1);
         }
+        auto& drive = control(plugin, "Drive");
+        plugin.fx_chain.host.HOST_PARAMS[static_cast<std::size_t>(drive.getParameterIndex())]->setFromEditor(0.3f);
         const auto positions = isMeant ? oldPositions : positionsOf(plugin);
         ASSERT_NE(positionsOf(plugin), oldPositions);
+        drive.setValue(0.2f);  // where the mouse passed: sent back late
 
         restore(plugin, old);
         for (std::size_t i = 0; i < positions.size(); ++i)
