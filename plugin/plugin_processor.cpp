@@ -110,6 +110,7 @@ void KELOAudioProcessor::prepareToPlay(double hostRate, int largestBlock) {
     const EngineGate::Visit visit(gate);
     sample_rate = std::min(highestRate, std::max(lowestRate, hostRate));  // NaN gives the lowest
     max_block_size = largestBlock;
+    for (const auto& control : fx_chain.host.HOST_PARAMS) control->isOnlyEchoed = isInAudacity;
     fx_chain.prepareToPlay(sample_rate, 0);
     fx_chain.set_PREFERENCES_Compute_Waveforms(true);
     transport.prepare(sample_rate);

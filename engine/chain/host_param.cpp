@@ -142,7 +142,8 @@ bool KELO_HOST_PARAM::hearHost(double secondsPlayed) noexcept {
     const std::uint32_t count = toldCount.load(std::memory_order_acquire);
     if (std::exchange(heardCount, count) != count) awaitedUntil = secondsPlayed + longestWay;
     if (wasEditing && !HP_EDITING.load(std::memory_order_relaxed)) awaitedUntil = secondsPlayed + longestWayAfterEdit;
-    if (secondsPlayed > awaitedUntil) {  // no newer echo will come: the host's last word counts
+    const bool isLate = secondsPlayed > awaitedUntil;
+    if (isLate && !isOnlyEchoed) {  // no newer echo will come: the host's last word counts
         awaited.compare_exchange_strong(before, 0, std::memory_order_relaxed);
         return false;
     }
@@ -150,6 +151,10 @@ bool KELO_HOST_PARAM::hearHost(double secondsPlayed) noexcept {
     const float now = hostsPosition();
     const bool isOwn = isSentBack(now, own);
     const std::uint32_t ago = isOwn ? 0 : findTold(now);
+    if (isLate && ago != 0) {  // the last echo is missing: tell the host once more
+        awaitedUntil = secondsPlayed + longestWay;
+        HP_NOTIFY.store(Mover::engine, std::memory_order_release);
+    }
     if (isOwn || ago != 0) {
         if (ago != 0) awaited.compare_exchange_strong(before, ago, std::memory_order_relaxed);  // hosts answer in order
         return false;

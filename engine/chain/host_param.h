@@ -64,6 +64,7 @@ struct alignas(64) KELO_HOST_PARAM {
     std::atomic<std::uint32_t> awaited{ 0 };  // of the last positions that the host was told, those it may send back
     std::atomic<bool> HP_EDITING{ false };    // the view holds a gesture open
     bool wasEditing = false;                  // at the last update
+    bool isOnlyEchoed = false;                // by Audacity: no automation, and the last echo may come minutes late
 
     std::unique_ptr<juce::RangedAudioParameter> unclaimed;  // the same one, until the processor takes it
     char HP_NAME[128] = {};

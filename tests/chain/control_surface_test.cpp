@@ -193,6 +193,57 @@ TEST(ControlSurface, LeavesEachControlToWhoeverMovedItLast) {
     }
 }
 
+// Audacity keeps the last position back until it is told another one, maybe minutes later.
+TEST(ControlSurface, AudacityTakesNothingBackFromAKnobOrFromTheNextPreset) {
+    struct Host : juce::AudioProcessorParameter::Listener {
+        void parameterValueChanged(int, float position) override {
+            if (!isWriting) sent = std::exchange(kept, position);
+        }
+        void parameterGestureChanged(int, bool) override {}
+        bool isWriting = false;
+        float kept = -1.0f, sent = -1.0f;
+    };
+    test::SmallChain small;
+    SG& knob = small.addControl(0, 0, "KNOB", 0);
+    knob.settings.SG_VPG[KELO_VPG_PRESET] = 0;
+    small.chain.Rebuild_FX_and_send_to_GUI(false);
+    KELO_HOST_PARAM& control = *small.chain.host.HOST_PARAMS[0];
+    control.isOnlyEchoed = true;
+    Host host;
+    control.parameter()->addListener(&host);
+    std::uint32_t ms = 1000;
+    const auto play = [&](double seconds) {
+        for (const double end = ms + 1000.0 * seconds; ms < end; ms += 10) {
+            if (const float position = std::exchange(host.sent, -1.0f); position >= 0.0f) {
+                host.isWriting = true;
+                control.parameter()->setValueNotifyingHost(position);
+                host.isWriting = false;
+            }
+            small.chain.HOST_PARAM_update_from_host(false, true);
+            for (int slice = 0; slice < 8; ++slice) small.play();
+            small.chain.HOST_PARAM_notify_host(ms);
+        }
+    };
+    for (const float goal : { 0.7f, 0.2f }) {
+        control.beginEdit();
+        for (const float position : { 0.4f, 0.5f, goal }) {
+            control.setFromEditor(position);
+            play(0.01);
+        }
+        control.endEdit();
+        play(2.0);
+        EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, goal, 1e-4f);
+        EXPECT_NEAR(control.parameter()->getValue(), goal, 1e-4f) << "what the host stores";
+
+        small.chain.HOST_PARAM_init_all_values_before_preset_Load(UserLocks{});
+        knob.settings.SG_GUI_POS_CURRENT_IN = 0.9f;
+        small.chain.HOST_PARAM_update_all_values_after_preset_Load(false, nullptr);
+        play(2.0);
+        EXPECT_NEAR(knob.settings.SG_GUI_POS_CURRENT_IN, 0.9f, 1e-4f) << "the preset's own";
+    }
+    control.parameter()->removeListener(&host);
+}
+
 // In touch mode, automation returns as soon as the hand lets go, through positions that the hand has just passed.
 TEST(ControlSurface, AutomationIsFollowedAtOnceAndNeverAnswered) {
     struct Host : juce::AudioProcessorParameter::Listener {
