@@ -29,7 +29,7 @@ void load(Processor& processor, const command::LoadPreset& load, COMMAND_POST& r
 void save(Processor& processor, const command::SavePreset& save, COMMAND_POST& record) {
     const auto path = juce::String::fromUTF8(record.text.c_str());
     if (path.isNotEmpty() && !juce::File::isAbsolutePath(path)) return;
-    processor.presets.save(juce::File(path), save, record.payload.take<SoundCopy>());
+    if (processor.presets.save(juce::File(path), save, record.payload.take<SoundCopy>())) processor.tellHostOfChange();
 }
 
 void followFile(Processor& processor, const command::SetPresetFile& change, COMMAND_POST& record) {

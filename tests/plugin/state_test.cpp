@@ -114,6 +114,14 @@ TEST_F(State, QtractorHearsOfEditsThroughControlsAlone) {
         plugin.noteEdit();  // a drawn curve
         test::pumpFor(200);
         EXPECT_EQ(host.hearsOfControls, isInQtractor) << "it would quit without asking whether to save";
+        stateOf(plugin);
+        host.hearsOfControls = host.hearsOfPreset = false;
+        const auto path = fileIn(presetFolder(), "Mine.txt").getFullPathName();
+        ASSERT_TRUE(send(plugin, { command::SavePreset{ .mayReplace = true }, CommandText(path.toRawUTF8()) }));
+        EXPECT_TRUE(test::pumpUntil([&] {
+            render(plugin, steadyTone(0.01), {});
+            return isInQtractor ? host.hearsOfControls.load() : host.hearsOfPreset.load();
+        })) << "the song would come back with the preset's old name";
         plugin.removeListener(&host);
     }
 }
