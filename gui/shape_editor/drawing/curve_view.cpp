@@ -360,7 +360,10 @@ void KELO_SG_EDITOR_CURVE_GL::look(juce::Point<float> place, juce::ModifierKeys 
     }
     if (before != spot) {
         lit[caption] = isOnButton || spot == Spot::magnifier;
-        if (lit[caption]) captionKind = isOnButton ? overGridButtons : overMagnifier;
+        if (lit[caption])
+            captionKind = spot == Spot::gridCreate   ? overGridCreate
+                          : spot == Spot::gridRecall ? overGridRecall
+                                                     : overMagnifier;
     }
     lit[selectedHover] = hovered.isOnSelected;
     if (before != spot || (spot == Spot::strip && hasMoved) || hovered.hit.kind != old.hit.kind ||
@@ -391,7 +394,7 @@ void KELO_SG_EDITOR_CURVE_GL::mouseExit(const juce::MouseEvent&) {
     hovered = {};
     spot = Spot::curve;
     lit[selectedHover] = false;
-    if (captionKind == overGridButtons || captionKind == overMagnifier) lit[caption] = false;
+    if (captionKind != ofButton) lit[caption] = false;
     repaint();
 }
 

@@ -83,7 +83,7 @@ private:
         stripHover,
         glowCount
     };
-    enum Caption { ofButton, overGridButtons, newGrid, overMagnifier };
+    enum Caption { ofButton, overGridCreate, overGridRecall, newGrid, overMagnifier };
     enum class Spot { curve, magnifier, thumb, strip, gridCreate, gridRecall };  // under the mouse
     enum class Held { nothing, curve, thumb, strip };
 

@@ -263,9 +263,8 @@ juce::String KELO_SG_EDITOR_CURVE_GL::captionText() const {
     if (captionKind == newGrid) return juce::String(tools.sheet.gridX);
     if (captionKind == overMagnifier)
         return juce::translate(zoom.isZoomed() ? "UNZOOM - MOUSEWHEEL" : "ZOOM - MOUSEWHEEL");
-    if (captionKind == overGridButtons)
-        return juce::translate(spot == Spot::gridRecall ? (shift ? "RECALL ADD WAVLOOM" : "RECALL NEW WAVLOOM")
-                                                        : (shift ? "ADD WAVLOOM" : "START NEW WAVLOOM"));
+    if (captionKind == overGridCreate) return juce::translate(shift ? "ADD WAVLOOM" : "START NEW WAVLOOM");
+    if (captionKind == overGridRecall) return juce::translate(shift ? "RECALL ADD WAVLOOM" : "RECALL NEW WAVLOOM");
     const auto& [plain, withShift, withPencil] = buttonCaption;
     if (tools.pencils.isEnvelope() && withPencil.isNotEmpty()) return withPencil;
     return shift && withShift.isNotEmpty() ? withShift : plain;
@@ -278,7 +277,8 @@ void KELO_SG_EDITOR_CURVE_GL::paintCaption(juce::Graphics& g, const CurveArea& s
         float size = 0.2f + 0.03f * fade;
         constexpr float widthThatCounts = 0.001f;
         const CurveRange& block = tools.sheet.block;
-        if (block.width() > widthThatCounts && captionKind != overGridButtons) {  // the caption's subject
+        const bool isOfGrid = captionKind == overGridCreate || captionKind == overGridRecall;
+        if (block.width() > widthThatCounts && !isOfGrid) {  // the caption's subject
             const float middle = std::clamp(shown.band(block).getCentreX(), 0.25f * w, 0.75f * w);
             box = box.withWidth(0.5f * w).withCentre({ middle, box.getCentreY() });
             size = std::max(0.1f, size * block.width());
