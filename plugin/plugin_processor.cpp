@@ -219,7 +219,7 @@ void KELOAudioProcessor::applyState(const void* data, int bytes) {
         fx_chain.midi.LEARN_PANEL_FLAG |=
             !fx_chain.midi.MIDIMAP.empty() && !(midiMap && isSameMap(*midiMap, fx_chain.midi.MIDIMAP));
         if (std::exchange(fx_chain.preset.GUI_HEIGHT_PENDING, false)) gui_height = fx_chain.preset.GUI_HEIGHT;
-        post_541_pending = true;
+        if (fx_chain.editor.EDITOR_OPEN) postPresetPanel();  // a new window is greeted with it
         // The chain writes it too late for the next block, in which the effect would fade out, or sound unasked.
         TransportSyncFlag = syncControl == nullptr || syncControl->position() > 0.5f;
         bridge.cut();

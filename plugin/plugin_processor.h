@@ -120,7 +120,7 @@ public:
     // --- The command channel
     void COMMAND_RING_Main_POST_Routine_ENGINE(bool drop_without_editor) noexcept;  // [audio]
     void reportMidiMap() noexcept { ask(sendMidiMap); }                             // [audio]
-    void postPresetPanel() noexcept;                                                // [audio]
+    void postPresetPanel();                                                         // [outside, gate]
     /// A modulation generator as it is now; `sg` is null if it doesn't exist. [outside]
     GeneratorCopy copyOf(const SG_ID& generator);
     /// Call just before a copy is posted. The window relies on the order of the reports, and a knob may have moved
@@ -274,7 +274,6 @@ private:
     std::uint32_t noticed_window = 0;  // see OpenWindow
     int noticed_loads = 0;
     bool mustGreet = false;
-    bool post_541_pending = true;
     std::atomic<int> wishes{ 0 };
     std::atomic<int> open_service_commands{ 0 };
 

@@ -439,15 +439,14 @@ void KELOAudioProcessor::noticeEditor() noexcept {
     if (hasLoaded) ask(followLoad);
     if (!isOpen) return;
     if (window != lastWindow) {
-        post_541_pending = fx_chain.midi.MIDIMAP_CHANGED = false;  // part of the greeting
+        fx_chain.midi.MIDIMAP_CHANGED = false;  // part of the greeting
         mustGreet = true;
         return;
     }
-    if (std::exchange(post_541_pending, false)) postPresetPanel();
     if (std::exchange(fx_chain.midi.MIDIMAP_CHANGED, false)) ask(sendMidiMap);
 }
 
-void KELOAudioProcessor::postPresetPanel() noexcept {
+void KELOAudioProcessor::postPresetPanel() {
     COMMAND_POST state(report::PresetPanel{ .sound = fx_chain.editor.LOADS,
                                             .isEdited = fx_chain.preset.isEditedByHand(),
                                             .isFavourite = fx_chain.preset.PRESET_FAVOURITE,
@@ -456,7 +455,7 @@ void KELOAudioProcessor::postPresetPanel() noexcept {
                                             .isLearning = midi_learn_mode,
                                             .meterLayout = fx_chain.editor.METER_LAYOUT,
                                             .lockMode = fx_chain.preset.PresetLockMode });
-    state.text.setShort(fx_chain.preset.PRESET_NAME);
+    state.text.set(fx_chain.preset.PRESET_NAME);
     post(std::move(state));
     if (fx_chain.preset.PRESET_EDITED == Edited::moved) post(report::PresetMoved{});
 }

@@ -61,19 +61,19 @@ private:
     void (*release)(void*) = nullptr;
 };
 
-/// The text of a record. Up to 511 bytes, enough for the name of a preset with its pack, are stored in the record
-/// itself, so that the audio thread can send them; the editor's side may attach a text of any length (a path).
+/// The text of a record. Up to 127 bytes are stored in the record itself, so that the audio thread can send them; other
+/// threads may attach a text of any length, such as a path or the name of a preset.
 class CommandText {
 public:
     CommandText() = default;
     explicit CommandText(std::string_view text) { set(text); }
 
-    void set(std::string_view text) {  // [editor] any length
+    void set(std::string_view text) {  // [outside] any length
         if (text.size() < sizeof inlineText) return setShort(text);
         longText = std::make_unique<char[]>(text.size() + 1);
         std::memcpy(longText.get(), text.data(), text.size());
     }
-    void setShort(std::string_view text) noexcept {  // [any] cut to 511 bytes, never inside a character
+    void setShort(std::string_view text) noexcept {  // [any] cut to 127 bytes, never inside a character
         std::size_t length = std::min(text.size(), sizeof inlineText - 1);
         while (length < text.size() && length > 0 && (static_cast<unsigned char>(text[length]) & 0xC0u) == 0x80u)
             --length;
@@ -86,7 +86,7 @@ public:
     bool ownsMemory() const noexcept { return longText != nullptr; }
 
 private:
-    char inlineText[512] = {};
+    char inlineText[128] = {};
     std::unique_ptr<char[]> longText;
 };
 

@@ -50,10 +50,10 @@ TEST(Command, FreesWhatItCarriesWhereverItIsDropped) {
 
 TEST(Command, CutsLongTextsBetweenCharacters) {
     CommandText text;
-    text.setShort(std::string(510, 'x') + "\u00e9");  // two bytes, only one of which would fit
-    EXPECT_EQ(std::string(text.c_str()), std::string(510, 'x'));
-    text.set(std::string(600, 'y'));
-    EXPECT_EQ(std::string(text.c_str()).size(), 600u);
+    text.setShort(std::string(126, 'x') + "\u00e9");  // two bytes, only one of which would fit
+    EXPECT_EQ(std::string(text.c_str()), std::string(126, 'x'));
+    text.set(std::string(300, 'y'));
+    EXPECT_EQ(std::string(text.c_str()).size(), 300u);
     text.set("short again");
     EXPECT_STREQ(text.c_str(), "short again");
 }
