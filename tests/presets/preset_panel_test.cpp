@@ -608,7 +608,10 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         if (action == 10)
             window->panel.import_PRESET_Pack(home.getChildFile("Desktop/ZARN Tovex_PACK_Live.zip").getFullPathName());
         if (action == 11) window.reset();
-        if (action == 12) act(EditorCommand::autoSaveSession), test::pumpMessages();  // the player has agreed
+        if (action == 12) {
+            window->settle();  // or the session would belong to presets that the engine has yet to play
+            act(EditorCommand::autoSaveSession), test::pumpMessages();  // the player has agreed
+        }
         if (action == 13) projects.push_back(stateOf(window->plugin));
         if (action == 14 && !projects.empty())
             restore(window->plugin, projects[static_cast<std::size_t>(chance(static_cast<int>(projects.size())))]);
