@@ -7,6 +7,8 @@
 #include "plugin/commands.h"
 #include "plugin/plugin_processor.h"
 
+#include <utility>
+
 namespace tovex {
 namespace {
 
@@ -41,7 +43,7 @@ constexpr CommandRow rows[] = {
         p.fx_chain.preset.PRESET_EDITED = Edited::no;
     }>(),
     inEngine<[](Processor& p, const command::SetPresetFavourite& c) {
-        p.fx_chain.preset.PRESET_FAVOURITE = c.isFavourite;
+        if (std::exchange(p.fx_chain.preset.PRESET_FAVOURITE, c.isFavourite) != c.isFavourite) p.tellHostOfChange();
     }>(),
     inEngine<refreshVisibility>(),
     inEngine<[](Processor& p, const command::SetPresetLock& c) { p.fx_chain.preset.PresetLockMode = c.lockMode; }>(),

@@ -122,6 +122,13 @@ TEST_F(State, QtractorHearsOfEditsThroughControlsAlone) {
             render(plugin, steadyTone(0.01), {});
             return isInQtractor ? host.hearsOfControls.load() : host.hearsOfPreset.load();
         })) << "the song would come back with the preset's old name";
+        stateOf(plugin);
+        host.hearsOfControls = host.hearsOfPreset = false;
+        ASSERT_TRUE(send(plugin, { command::SetPresetFavourite{ .isFavourite = true } }));
+        EXPECT_TRUE(test::pumpUntil([&] {
+            render(plugin, steadyTone(0.01), {});
+            return isInQtractor ? host.hearsOfControls.load() : host.hearsOfPreset.load();
+        })) << "the song would come back with the old star";
         plugin.removeListener(&host);
     }
 }
