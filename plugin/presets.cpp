@@ -105,10 +105,7 @@ bool Presets::save(const juce::File& wanted, const command::SavePreset& how, std
         saved.stamp = stampOf(file);
     }
     const EngineGate::Visit visit(gate);
-    if (result == Renamed::done) {
-        tellSaved(*sound, saved, how.ticket);
-        return true;
-    }
+    if (result == Renamed::done) return tellSaved(*sound, saved, how.ticket);
     if (sound->sound == chain.editor.LOADS) chain.preset.note(before);
     const bool isTaken = result == Renamed::taken;
     chain.post({ report::PresetNotSaved{ .ticket = how.ticket, .isTaken = isTaken },
@@ -117,9 +114,10 @@ bool Presets::save(const juce::File& wanted, const command::SavePreset& how, std
 }
 
 /// The sound now belongs to this file, unless another one plays by now.
-void Presets::tellSaved(const SoundCopy& sound, const SavedFile& file, int ticket) {
+bool Presets::tellSaved(const SoundCopy& sound, const SavedFile& file, int ticket) {
     auto& preset = chain.preset;
-    if (!file.isCopy && sound.sound == chain.editor.LOADS) {
+    const bool isPresent = !file.isCopy && sound.sound == chain.editor.LOADS;
+    if (isPresent) {
         kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, file.name.toRawUTF8(), sizeof preset.PRESET_NAME);
         preset.PRESET_FAVOURITE = file.isFavourite;
         preset.file = file.stamp;
@@ -132,6 +130,7 @@ void Presets::tellSaved(const SoundCopy& sound, const SavedFile& file, int ticke
                  CommandText(file.name.toRawUTF8()) });
     if (!file.isCopy) chain.post({ report::PresetAdded{}, CommandText(file.path.toRawUTF8()) });
     if (preset.PRESET_EDITED == Edited::moved) chain.post(report::PresetMoved{});
+    return isPresent;
 }
 
 // ------------------------------------------------------------------------------------------------ auto-save sessions

@@ -26,7 +26,8 @@ public:
     void deliver(int request, std::unique_ptr<PresetLoad> load);     // [outside] for a change that has begun
     /// Abandons a change that has begun: the present sound stays, and the window gets its name again.
     void keepPresent(int request, int ticket);  // [outside]
-    /// No file = the preset's own. `asked`: what the player was asked about, if another sound plays by now. [service]
+    /// No file = the preset's own. `asked`: what the player was asked about, if another sound plays by now. True if
+    /// what plays belongs to the file now, so that the host's song has changed, too. [service]
     bool save(const juce::File& wanted, const command::SavePreset& how = {}, std::unique_ptr<SoundCopy> asked = {});
     /// In an auto-save session, before this change. False if it has failed: then keep the present sound. [service]
     bool saveEdited(int request);
@@ -51,7 +52,7 @@ private:
         FileStamp stamp;
         bool isFavourite, isCopy = false;
     };
-    void tellSaved(const SoundCopy& sound, const SavedFile& file, int ticket);  // [gate]
+    bool tellSaved(const SoundCopy& sound, const SavedFile& file, int ticket);  // [gate] true as for `save`
     void tellKept(int ticket);                                                  // [gate]
 
     EngineGate& gate;

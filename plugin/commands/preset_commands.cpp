@@ -36,8 +36,9 @@ void followFile(Processor& processor, const command::SetPresetFile& change, COMM
     auto& preset = processor.fx_chain.preset;
     if (change.sound != processor.fx_chain.editor.LOADS) return;
     if (preset.file == change.before) preset.file = change.after;
-    if (!record.text.isEmpty())
-        kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, record.text.c_str(), sizeof preset.PRESET_NAME);
+    if (record.text.isEmpty()) return;
+    kqv::toolbox::txt::utf8::strncpy_0(preset.PRESET_NAME, record.text.c_str(), sizeof preset.PRESET_NAME);
+    processor.tellHostOfChange();
 }
 
 void installFactory(Processor& processor, const command::InstallFactoryPresets&) {

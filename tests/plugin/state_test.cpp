@@ -4,6 +4,7 @@
 #include "engine/chain/messages/panel_messages.h"
 #include "engine/chain/messages/view_messages.h"
 #include "engine/chain/preferences.h"
+#include "engine/chain/preset_trailer.h"
 #include "engine/dsp/toolbox/file_names.h"
 #include "engine/dsp/toolbox/files.h"
 #include "engine/dsp/toolbox/xml.h"
@@ -11,6 +12,7 @@
 #include "tests/support/message_loop.h"
 
 #include <atomic>
+#include <functional>
 #include <locale>
 #include <random>
 #include <thread>
@@ -109,26 +111,45 @@ TEST_F(State, QtractorHearsOfEditsThroughControlsAlone) {
                    (isInQtractor || host.hearsOfPreset);  // the report may come a moment later
         });
         EXPECT_EQ(host.hearsOfPreset, !isInQtractor);
+        const auto save = [&](const juce::File& file) {
+            ASSERT_TRUE(send(plugin, { command::SavePreset{ .mayReplace = true },
+                                       CommandText(file.getFullPathName().toRawUTF8()) }));
+        };
+        const struct {
+            const char* whatWouldComeBack;
+            std::function<void()> edit;
+        } edits[] = {
+            { "the old curve", [&] { plugin.noteEdit(); } },
+            { "the old name after \"+\"", [&] { save(presetFile("Mine")); } },
+            { "the old name after a move",
+              [&] {
+                  const command::SetPresetFile moved{ .sound = plugin.fx_chain.editor.LOADS };
+                  ASSERT_TRUE(send(plugin, { moved, CommandText("Live/Mine") }));
+              } },
+            { "the old star", [&] { ASSERT_TRUE(send(plugin, command::SetPresetFavourite{ .isFavourite = true })); } },
+        };
+        const auto play = [&] { render(plugin, steadyTone(0.01), {}); };
+        for (const auto& [whatWouldComeBack, edit] : edits) {
+            stateOf(plugin);
+            host.hearsOfControls = host.hearsOfPreset = false;
+            edit();
+            EXPECT_TRUE(test::pumpUntil([&] {
+                play();
+                return isInQtractor ? host.hearsOfControls.load() : host.hearsOfPreset.load();
+            })) << whatWouldComeBack;
+            EXPECT_EQ(host.hearsOfPreset, !isInQtractor);
+        }
         stateOf(plugin);
-        host.hearsOfControls = false;
-        plugin.noteEdit();  // a drawn curve
+        host.hearsOfControls = host.hearsOfPreset = false;
+        const auto copy = presetFolder().getSiblingFile("Copy.txt");
+        save(copy);
+        test::pumpUntil([&] {
+            play();
+            return copy.existsAsFile();
+        });
         test::pumpFor(200);
-        EXPECT_EQ(host.hearsOfControls, isInQtractor) << "it would quit without asking whether to save";
-        stateOf(plugin);
-        host.hearsOfControls = host.hearsOfPreset = false;
-        const auto path = fileIn(presetFolder(), "Mine.txt").getFullPathName();
-        ASSERT_TRUE(send(plugin, { command::SavePreset{ .mayReplace = true }, CommandText(path.toRawUTF8()) }));
-        EXPECT_TRUE(test::pumpUntil([&] {
-            render(plugin, steadyTone(0.01), {});
-            return isInQtractor ? host.hearsOfControls.load() : host.hearsOfPreset.load();
-        })) << "the song would come back with the preset's old name";
-        stateOf(plugin);
-        host.hearsOfControls = host.hearsOfPreset = false;
-        ASSERT_TRUE(send(plugin, { command::SetPresetFavourite{ .isFavourite = true } }));
-        EXPECT_TRUE(test::pumpUntil([&] {
-            render(plugin, steadyTone(0.01), {});
-            return isInQtractor ? host.hearsOfControls.load() : host.hearsOfPreset.load();
-        })) << "the song would come back with the old star";
+        EXPECT_FALSE(host.hearsOfControls || host.hearsOfPreset) << "a copy elsewhere leaves the song as it is";
+        copy.deleteFile();
         plugin.removeListener(&host);
     }
 }
