@@ -35,6 +35,12 @@ ReturnedState::Positions positionsOf(const juce::AudioProcessor& plugin) {
     return positions;
 }
 
+ReturnedState::Positions ownPositionsOf(const Engine_FX_Chain& chain) {
+    ReturnedState::Positions positions;
+    for (const auto& control : chain.host.HOST_PARAMS) positions.push_back(control->HP_OWN_VALUE);
+    return positions;
+}
+
 }  // namespace
 
 // ------------------------------------------------------------------------------------------------ start and end
@@ -184,15 +190,14 @@ void KELOAudioProcessor::setStateInformation(const void* data, int bytes) {
     // Ardour sends no blocks while it loads a preset from its own list, and plays the input instead. The shorter, the
     // less is heard of it.
     const EngineGate::Pause pause(gate, isInArdour);
-    if (!isInAudacity || !returnedState.keepWaiting(data, bytes, editor_alive, positionsOf(*this)))
+    if (!isInAudacity ||
+        !returnedState.keepWaiting(data, bytes, editor_alive, positionsOf(*this), ownPositionsOf(fx_chain)))
         applyState(data, bytes);
 }
 
 void KELOAudioProcessor::applyReturnedState() {
     if (!isInAudacity) return;
-    ReturnedState::Positions own;
-    for (const auto& control : fx_chain.host.HOST_PARAMS) own.push_back(control->HP_OWN_VALUE);
-    const auto change = returnedState.take(positionsOf(*this), own);
+    const auto change = returnedState.take(positionsOf(*this));
     if (!change) return;
     applyState(change->state.getData(), static_cast<int>(change->state.getSize()));
     for (int i = 0; i < getParameters().size(); ++i)

@@ -25,6 +25,7 @@ public:
     struct Change {
         juce::MemoryBlock state;
         Positions positions;  // to be set after the state
+        Positions own;        // where the plug-in had put the controls: the next block takes over what the host sets
     };
 
     void noteRead(const juce::MemoryBlock& state) {
@@ -32,25 +33,25 @@ public:
         known = state;
     }
     /// True if the state has to wait, false if it is to be applied at once.
-    bool keepWaiting(const void* data, int bytes, bool hasWindow, Positions now) {
+    bool keepWaiting(const void* data, int bytes, bool hasWindow, Positions now, Positions own) {
         const std::lock_guard lock(access);
         waiting.reset();
         juce::MemoryBlock state(data, static_cast<std::size_t>(std::max(0, bytes)));
         if (hasWindow && state == known)
-            waiting = Change{ std::move(state), std::move(now) };
+            waiting = Change{ std::move(state), std::move(now), std::move(own) };
         else
             known = std::move(state);
         return waiting.has_value();
     }
-    /// What the host has asked for while the state waited, if anything. `own`: where the plug-in last put the controls.
-    std::optional<Change> take(const Positions& now, const Positions& own) {
+    /// What the host has asked for while the state waited, if anything.
+    std::optional<Change> take(const Positions& now) {
         constexpr float rounding = 1e-5f;  // by hosts that keep positions as text
         const std::lock_guard lock(access);
         auto change = std::exchange(waiting, std::nullopt);
         if (!change) return std::nullopt;
         bool isMeant = false;
         for (std::size_t i = 0; i < now.size(); ++i)
-            isMeant |= std::abs(now[i] - change->positions[i]) > rounding && !isSamePosition(now[i], own[i]);
+            isMeant |= std::abs(now[i] - change->positions[i]) > rounding && !isSamePosition(now[i], change->own[i]);
         if (!isMeant) return std::nullopt;
         change->positions = now;
         return change;

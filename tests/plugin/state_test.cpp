@@ -56,16 +56,21 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
         for (const auto* const parameter : plugin.getParameters()) positions.push_back(parameter->getValue());
         return positions;
     };
-    for (const bool isMeant : { false, true }) {
+    const struct {
+        const char* chosen;
+        bool isMeant;  // the old state
+    } cases[] = { { "Voice Chant", false }, { "Voice Chant", true }, { "INIT", true } };
+    for (const auto& [chosen, isMeant] : cases) {
         KELOAudioProcessor plugin;
         plugin.isInAudacity = true;
+        plugin.prepareToPlay(48000.0, 512);
         const auto old = stateOf(plugin);
         const auto oldPositions = positionsOf(plugin);
         plugin.editor_alive = true;
-        choosePreset(plugin, fileIn(presetFolder(), "Voice Chant.txt"));
-        const auto& name = plugin.fx_chain.preset.PRESET_NAME;
-        for (int i = 0; i < 1000 && std::strcmp(name, "Voice Chant") != 0; ++i) {
-            render(plugin, steadyTone(0.01), {});
+        choosePreset(plugin, presetFile(chosen));
+        const int& loads = plugin.fx_chain.editor.LOADS;
+        for (int i = 0, before = loads; i < 1000 && loads == before; ++i) {
+            plugin.standInForHost();
             juce::Thread::sleep(1);
         }
         auto& drive = control(plugin, "Drive");
@@ -74,11 +79,14 @@ TEST_F(State, APresetChosenInTheWindowOutlivesThePreviewInAudacity) {
         ASSERT_NE(positionsOf(plugin), oldPositions);
         drive.setValue(0.2f);  // where the mouse passed: sent back late
 
+        const int before = loads;
         restore(plugin, old);
         for (std::size_t i = 0; i < positions.size(); ++i)
             plugin.getParameters()[static_cast<int>(i)]->setValue(positions[i]);
+        plugin.standInForHost();  // the window may take the positions over first
         plugin.prepareToPlay(48000.0, 512);
-        EXPECT_STREQ(name, isMeant ? "INIT" : "Voice Chant");
+        EXPECT_EQ(loads != before, isMeant) << chosen;
+        EXPECT_STREQ(plugin.fx_chain.preset.PRESET_NAME, isMeant ? "INIT" : chosen);
         EXPECT_EQ(positionsOf(plugin), positions);
     }
 }
