@@ -14,6 +14,7 @@
 #include "tests/support/full_disk.h"
 #include "tests/support/random_hand.h"
 
+#include <future>
 #include <random>
 
 namespace tovex {
@@ -613,8 +614,12 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
             act(EditorCommand::autoSaveSession), test::pumpMessages();  // the player has agreed
         }
         if (action == 13) projects.push_back(stateOf(window->plugin));
-        if (action == 14 && !projects.empty())
+        if (action == 14 && !projects.empty()) {
             restore(window->plugin, projects[static_cast<std::size_t>(chance(static_cast<int>(projects.size())))]);
+            const EngineGate::Visit visit(window->plugin.gate);
+            if (window->plugin.fx_chain.preset.isEditedByHand())  // a session saves it as if it were moved here
+                lastMoved[window.get()] = juce::roundToInt(10000.0f * window->talk());
+        }
         if (action == 15) window->midi.addEvent(juce::MidiMessage::noteOn(2, 60, 0.5f), 0);
         if (action == 16) {  // automation
             lastMoved[window.get()] = 5000 + round;
@@ -633,6 +638,11 @@ TEST_F(PresetStrip, LosesNothingWhateverTwoWindowsDo) {
         EXPECT_EQ(window->panel.presetDesk().currentPreset().name,
                   juce::String::fromUTF8(window->plugin.fx_chain.preset.PRESET_NAME));
         window.reset();
+    }
+    for (FileWorker& worker : files) {  // a window that has closed may have left a preset on its way to a pack
+        std::promise<void> isIdle;
+        worker.run([&] { isIdle.set_value(); });
+        isIdle.get_future().wait();
     }
 #if JUCE_LINUX
     auto left = soundsIn(presetFolder());
