@@ -58,7 +58,7 @@ struct Instance {
             context.files.run(
                 parent, [] {}, [&] { isWorkDone = true; });
             do tick();
-            while (!isWorkDone || panel.presetDesk().isBusy());
+            while (!isWorkDone || panel.presetDesk().isBusy() || plugin.presets.isCalled());
             ++quietRounds;
         }
     }
